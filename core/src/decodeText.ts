@@ -1,7 +1,7 @@
 // Turns bytes into text, whatever their encoding: old Chinese files and pages are often not in UTF-8, and many of them
 // do not say so.
 
-import { guessEncoding, unmarkedUtf16 } from './guessEncoding.ts'
+import { guessEncoding } from './guessEncoding.ts'
 
 interface Decoded {
   encoding: string
@@ -18,7 +18,7 @@ export function encodingOf(sample: Uint8Array, named?: string | undefined): stri
 }
 
 function decoded(bytes: Uint8Array, named: string | undefined): Decoded {
-  const utf16 = { 'ff,fe': 'utf-16le', 'fe,ff': 'utf-16be' }[firstBytes(bytes)] ?? unmarkedUtf16(bytes)
+  const utf16 = { 'ff,fe': 'utf-16le', 'fe,ff': 'utf-16be' }[firstBytes(bytes)]
   if (utf16) return decodedAs(utf16, bytes)
   return (
     readable(bytes, named) ??

@@ -27,20 +27,6 @@ export function guessEncoding(bytes: Uint8Array): string {
   return language?.encoding ?? (isWestern(sample) ? 'windows-1252' : 'gb18030')
 }
 
-/**
- * Only texts in UTF-16 have zero bytes, one in each Latin letter. Chinese texts are recognised by their frequent
- * characters.
- */
-export function unmarkedUtf16(bytes: Uint8Array): string | undefined {
-  const sample = bytes.subarray(0, SAMPLE_BYTES)
-  if (!sample.includes(0)) return undefined
-  return ['utf-16le', 'utf-16be'].find((encoding) => {
-    const text = new TextDecoder(encoding).decode(sample)
-    const known = lengthOf(/[\t\n\r -~]/g, text) + lengthOf(FREQUENT_CHINESE, text) * 10
-    return known > text.length / 2
-  })
-}
-
 /** In western languages, characters beyond ASCII mostly stand alone, or as two small letters: "Brücke", "Größe". */
 function isWestern(sample: Uint8Array): boolean {
   // A space that does not break sets French quotes apart.

@@ -4,7 +4,6 @@
 import { WIKI_LINK_INNER } from '../wikiMarkup.ts'
 import { openFenceAfter } from './codeFences.ts'
 import { DIRECTIVE_ATTRS } from './directiveAttrs.ts'
-import { INLINE_MATH } from './math.ts'
 
 const EXCERPT_OPENING = new RegExp(`^([ \\t]*:{3,}excerpt[ \\t]*)(${DIRECTIVE_ATTRS})`)
 const CODE_SPAN = '(?<!`)`+[^`]+`+'
@@ -17,12 +16,6 @@ const DESTINATION = String.raw`<[^<>]*>|(?:[^()\s]|\([^()]*\)|(?<=[^\s(])[ \t]+(
 const MARKDOWN_LINK = String.raw`((?<!\\)\]\(\s*)(${DESTINATION})((?:\s+(?:"[^"]*"|'[^']*'))?\s*\))`
 /** The match that begins first counts, so a link inside code is ignored. */
 const LINK = new RegExp(`${CODE_SPAN}|${WIKI_LINK}|${MARKDOWN_LINK}`, 'g')
-
-/** The match that begins first counts, as on the page: a "$" inside code or a link begins no formula. */
-const CODE_LINK_OR_HIDDEN = new RegExp(
-  String.raw`${CODE_SPAN}|${WIKI_LINK}|<!--[\s\S]*?(?:-->|$)|\$\$[\s\S]*?\$\$|${INLINE_MATH.source}`,
-  'g',
-)
 
 /** The functions that replace links. If one returns null, the link stays unchanged. */
 export interface LinkVisitor {
@@ -55,14 +48,6 @@ export function withoutCode(markdown: string): string {
     (line) => line.replace(CODE_SPANS, ''),
     () => '',
   )
-}
-
-/**
- * Removes HTML comments and formulas, in which the page shows no links. The index and renames still see these, so that a
- * link in a comment follows its page.
- */
-export function withoutCommentsAndFormulas(markdown: string): string {
-  return markdown.replace(CODE_LINK_OR_HIDDEN, (found) => (/^(?:<!--|\$)/.test(found) ? ' ' : found))
 }
 
 export function mapLinesOutsideCode(markdown: string, change: (line: string) => string): string {

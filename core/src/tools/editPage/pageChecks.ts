@@ -4,7 +4,7 @@
 import type { UiLanguage } from '../../language.ts'
 import { parseKeyLine, splitMarkdownPage } from '../../wiki/headerLines.ts'
 import { linkNameOf } from '../../wiki/linkedPages.ts'
-import { withoutCode, withoutCommentsAndFormulas } from '../../wiki/markdownLinks.ts'
+import { withoutCode } from '../../wiki/markdownLinks.ts'
 import { isKnowledgeType } from '../../wiki/pageTypes.ts'
 import { ILLEGAL_TITLE_CHARS, isReservedPageName, NAME_MAX, pageNameKey } from '../../wiki/titleRules.ts'
 import { BLOCK_ID_TAIL, normalizeLeadingTitle } from '../../wikiMarkup.ts'
@@ -58,8 +58,7 @@ export function fixLeadingTitle(body: string, title: string, lang: UiLanguage): 
  * that the model can change another passage.
  */
 export function checkLinks(body: string, pages: Pages, lang: UiLanguage, before = ''): void {
-  const deadLinksOf = (text: string) =>
-    linksIn(withoutCommentsAndFormulas(text), pages).flatMap(({ target, page }) => (page ? [] : [target]))
+  const deadLinksOf = (text: string) => linksIn(text, pages).flatMap(({ target, page }) => (page ? [] : [target]))
   const deadBefore = new Set(deadLinksOf(before))
   const target = deadLinksOf(body).find((dead) => !deadBefore.has(dead))
   if (target === undefined) return

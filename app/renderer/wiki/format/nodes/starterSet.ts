@@ -4,7 +4,6 @@ import { longestBacktickRun } from '@quillmere/core/wikiModuleFence.ts'
 import {
   InputRule,
   type JSONContent,
-  type Mark,
   type MarkConfig,
   type MarkdownParseHelpers,
   type MarkdownRendererHelpers,
@@ -115,8 +114,7 @@ export const WikiStarterSet = StarterKit.extend({
     return (this.parent?.() ?? []).map((extension) => {
       const change = CHANGES[extension.name]
       const changed = change ? (extension as Node).extend(change as Partial<NodeConfig>) : extension
-      if (extension.type === 'node') return keepTextInTables(changed as Node)
-      return extension.name === 'underline' ? withoutSearch(changed as Mark) : changed
+      return extension.type === 'node' ? keepTextInTables(changed as Node) : changed
     })
   },
 }).configure({
@@ -137,15 +135,6 @@ export function writeBlocks(parent: JSONContent, helpers: MarkdownRendererHelper
 
 export function plainTextOf(node: JSONContent): string {
   return (node.content ?? []).map((child) => child.text ?? '').join('')
-}
-
-/**
- * Returns the mark without the framework's search for the next "<u>", which reads all that follows at each sign of a
- * text. Plain text ends at "<" anyway.
- */
-function withoutSearch(underline: Mark): Mark {
-  const { markdownTokenizer } = underline.config
-  return underline.extend({ markdownTokenizer: markdownTokenizer && { ...markdownTokenizer, start: () => -1 } })
 }
 
 function withBlockId(text: string, node: JSONContent): string {
