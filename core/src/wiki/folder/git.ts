@@ -21,7 +21,7 @@ const COMMIT_WAIT_MS = 10_000
 /** The user's git, or an editor that shows the folder's changes, may hold the lock for a moment. */
 const [LOCK_WAIT_MS, LOCK_WAITS] = [100, 4]
 /** Git reads paths from its input since 2.25 (2020). They can be too many for arguments, and need not be text. */
-const STAGE = ['add', '--all', '--pathspec-from-file=-', '--pathspec-file-nul']
+const STAGE = ['add', '--all', '--verbose', '--pathspec-from-file=-', '--pathspec-file-nul']
 const DEFAULT_EMAIL = 'wiki@quillmere.example'
 
 /** The result of committing the whole folder. It is a success if there was nothing to commit. */
@@ -112,13 +112,11 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
   lastIndexes.set(root, index)
   const operation = (await openUserOperation(root)) ?? (index.hasConflicts ? CONFLICTS : null)
   if (operation) return skipped({ state: 'paused', reason: pausedBy(operation) })
-  await outlastLock(() => pipeGit(root, STAGE, index.paths))
-  // With nothing to commit, `git commit` fails, and looks into the repositories that it records.
-  const hasChanges = await runGit(root, ['diff', '--cached', '--quiet']).then(
-    () => false,
-    () => true,
-  )
-  if (!hasChanges) return HELD
+  const staged = await outlastLock(() => pipeGit(root, STAGE, index.paths))
+  // With nothing to commit, `git commit` fails, and looks into the repositories that it records. After a successful
+  // commit, whatever was staged since is new.
+  const isNew = staged.length > 0 && lastCommitOutcome(root) === HELD
+  if (!isNew && (await isAllCommitted(root))) return HELD
   const email = process.env.QUILLMERE_WIKI_EMAIL?.trim() || DEFAULT_EMAIL
   // The user's key cannot sign for this identity, and would ask for its passphrase at every save.
   const settings = ['user.name=wiki', `user.email=${email}`, 'commit.gpgsign=false']
@@ -126,11 +124,17 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
   return HELD
 }
 
-async function outlastLock(run: () => Promise<unknown>): Promise<void> {
+function isAllCommitted(root: string): Promise<boolean> {
+  return runGit(root, ['diff', '--cached', '--quiet']).then(
+    () => true,
+    () => false,
+  )
+}
+
+async function outlastLock<T>(run: () => Promise<T>): Promise<T> {
   for (let waits = 0; ; waits++) {
     try {
-      await run()
-      return
+      return await run()
     } catch (error) {
       if (waits === LOCK_WAITS || !messageOf(error).includes('index.lock')) throw error
       await wait(LOCK_WAIT_MS)
