@@ -3,7 +3,6 @@
 
 import { diffRuns, LINE_DIFF_MAX_CELLS } from '../wiki/review/sequenceDiff.ts'
 import { wordTokens } from '../wiki/review/wordTokens.ts'
-import { sharedEnds } from './review/sharedEnds.ts'
 import { TOKEN_DIFF_MAX_CELLS } from './review/wordDiff.ts'
 
 export function replaceFieldText(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
@@ -49,4 +48,14 @@ function placeBehindWord(text: string, old: string, place: number): number {
 
 function startOfLine(lines: readonly string[], index: number): number {
   return index === 0 ? 0 : lines.slice(0, index).join('\n').length + 1
+}
+
+/** Returns how much the texts have in common at their ends. What is equal at both ends counts only for the start. */
+function sharedEnds(a: string, b: string): { start: number; end: number } {
+  const shorter = Math.min(a.length, b.length)
+  let start = 0
+  while (start < shorter && a[start] === b[start]) start++
+  let end = 0
+  while (end < shorter - start && a[a.length - 1 - end] === b[b.length - 1 - end]) end++
+  return { start, end }
 }

@@ -4,7 +4,6 @@ import { type EditorNode, isListNodeType } from '@quillmere/core/wiki/editorNode
 import { canHaveBlockId } from '../format/blockIdAttribute.ts'
 import { blockPartners, type Partners, wordsOfNode } from './blockPartners.ts'
 import { nodeOfBlock, type PageBlock } from './pageBlocks.ts'
-import { type DiffRun, diffRuns } from './sequenceDiff.ts'
 
 export type ChangeKind = 'rewritten' | 'removed' | 'added'
 
@@ -22,22 +21,11 @@ export interface ReviewChange {
   isNode?: boolean
 }
 
-export interface DiffStep {
-  kind: 'removed' | 'added'
-  block: PageBlock
-  oldIndex: number
-  newIndex: number
-}
-
 /** Attributes that only remember how a node was spelt in its file. */
 export const SOURCE_ATTRIBUTES: Record<string, string> = { table: 'wikiRaw', wikiContainer: 'raw' }
 
 /** Nobody needs to review an empty line. The editor leaves one at the caret when the paragraph there is removed. */
 const EMPTY_LINE = canonicalNodeJson({ type: 'paragraph' })
-
-export function diffBlocks(oldBlocks: readonly PageBlock[], newBlocks: readonly PageBlock[]): DiffStep[] {
-  return runsBetween(oldBlocks, newBlocks).flatMap((run) => stepsOf(run, oldBlocks, newBlocks))
-}
 
 /** Returns the changes in the order of the page. Where blocks gave way to others, the removed ones come first. */
 export function groupChanges(snapshot: readonly PageBlock[], current: readonly PageBlock[]): ReviewChange[] {
@@ -125,22 +113,6 @@ function withoutBlanksAtEnd(type: string, content: EditorNode[]): EditorNode[] {
   if (type === 'codeBlock' || !last?.text || !/\s$/.test(last.text)) return content
   const text = last.text.trimEnd()
   return [...content.slice(0, -1), ...(text ? [{ ...last, text }] : [])]
-}
-
-function runsBetween(oldBlocks: readonly PageBlock[], newBlocks: readonly PageBlock[]): DiffRun[] {
-  return diffRuns(
-    oldBlocks.map(({ text }) => text),
-    newBlocks.map(({ text }) => text),
-  )
-}
-
-function stepsOf(run: DiffRun, oldBlocks: readonly PageBlock[], newBlocks: readonly PageBlock[]): DiffStep[] {
-  const { from, to, bFrom, bTo } = run
-  const [removed, added] = [oldBlocks.slice(from, to), newBlocks.slice(bFrom, bTo)]
-  return [
-    ...removed.map((block, k): DiffStep => ({ kind: 'removed', block, oldIndex: from + k, newIndex: bFrom })),
-    ...added.map((block, k): DiffStep => ({ kind: 'added', block, oldIndex: to, newIndex: bFrom + k })),
-  ]
 }
 
 /** Returns the 32-bit FNV-1a hash of the text. */

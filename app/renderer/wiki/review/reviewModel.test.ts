@@ -2,7 +2,7 @@ import { seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts
 import { describe, expect, test } from 'vitest'
 import { parseNativeTopicDoc, serializeNativeTopicDoc } from '../format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../format/topicDocSchema.ts'
-import { canonicalNodeJson, diffBlocks, type ReviewChange } from './blockChanges.ts'
+import { canonicalNodeJson, type ReviewChange } from './blockChanges.ts'
 import { joinBlocks, splitBlocks } from './pageBlocks.ts'
 import { acceptReviewChange, revertAllReviewChanges, revertReviewChange, reviewChangesBetween } from './reviewModel.ts'
 import { editedAtRandom } from './testing/randomEdits.ts'
@@ -54,11 +54,26 @@ describe('changes', () => {
     ])
   })
 
-  test('a difference lists removals before additions', () => {
-    const steps = diffBlocks(splitBlocks(page('ABC')).blocks, splitBlocks(page('AXC')).blocks)
-    expect(steps.map(({ kind, block, oldIndex, newIndex }) => [kind, block.text, oldIndex, newIndex])).toEqual([
-      ['removed', 'B', 1, 1],
-      ['added', 'X', 2, 1],
+  test('an item whose own line is unchanged is the same item, whatever became of the items below it', () => {
+    const item = (line: string, ...below: string[]) => [`- ${line}`, ...below.map((text) => `  - ${text}`)].join('\n')
+    const [old, other] = [item('Results', 'ice melts', 'snow falls'), item('Plans', 'walk daily', 'swim weekly')]
+    const now = [item('Results', 'walk daily', 'swim weekly'), item('Plans', 'rest')]
+    expect(reviewChangesBetween(`${old}\n\n${other}\n`, `${now.join('\n\n')}\n`).map(told)).toEqual([
+      `rewritten ${old}>${now[0]} 0,0`,
+      `rewritten ${other}>${now[1]} 1,1`,
+    ])
+  })
+
+  test('a block that has moved is a change where it was and one where it is, and no version of another block', () => {
+    const lake = 'The lake is cold'
+    const [old, now] = [
+      ['## Lake', '## Rivers', lake],
+      [lake, '## Lake, in the winter', '## Rivers'],
+    ]
+    expect(reviewChangesBetween(old.join('\n\n'), now.join('\n\n')).map(told)).toEqual([
+      `added >${lake} 0,0`,
+      'rewritten ## Lake>## Lake, in the winter 0,1',
+      `removed ${lake}> 2,3`,
     ])
   })
 
