@@ -13,9 +13,7 @@ import { FEED_ITEM_SHORT_ID_LENGTH, feedItemShortId } from '../shortIds.ts'
 import type { AppToolDeps } from '../toolDeps.ts'
 import { pick, toolError } from '../toolError.ts'
 import {
-  type FeedScope,
   feedScopeArg,
-  feedScopeArgs,
   feedsInScope,
   folderLabel,
   folderOf,
@@ -78,12 +76,11 @@ export async function markFeedItems(args: ToolArgs, deps: AppToolDeps, lang: UiL
   const inScope = feedsInScope(scope, subscriptions, lang, marking.use)
   // Named items mean only these, whatever else the call names.
   const isForWholeFeeds = named.length === 0
-  if (isForWholeFeeds) refuseUnusedArgs(args, argsOf('manage_feeds', 'mark'), lang)
   const feedIds = isForWholeFeeds ? inScope.map(({ id }) => id) : []
-  const store: Store =
-    status === 'seen'
-      ? (itemIds) => deps.setFeedItemsStatus(itemIds, 'seen')
-      : storeDeleted(args, scope, isForWholeFeeds, deps, lang)
+  const isDeleting = status === 'deleted'
+  const permit = (isForWholeFeeds || isDeleting) && refuseUnusedArgs(args, argsOf('manage_feeds', 'mark'), lang)
+  const store = (itemIds: readonly string[]) =>
+    isDeleting && permit ? deps.deleteFeedItems(itemIds, permit) : deps.setFeedItemsStatus(itemIds, 'seen')
 
   const query = { feedIds, statuses: marking.eligible, ...(isForWholeFeeds && periodArg(args.period, lang)) }
   const list = async (limit: number) => (feedIds.length > 0 ? deps.listFeedItems({ ...query, limit }) : [])
@@ -138,26 +135,6 @@ export async function markFeedItems(args: ToolArgs, deps: AppToolDeps, lang: UiL
     items: shortIds.length > 0 ? shortIds.map(feedItemShortId) : undefined,
     note: joinNotes(pick(lang, marking.doneNote(changed.size)), areSomeLeft && leftNote),
   }
-}
-
-type Store = (itemIds: readonly string[]) => Promise<void>
-
-/** Returns the function that deletes items. Refuses a period beside named items, and items beside `all`. */
-function storeDeleted(
-  args: ToolArgs,
-  scope: FeedScope,
-  isForWholeFeeds: boolean,
-  deps: AppToolDeps,
-  lang: UiLanguage,
-): Store {
-  const used = [
-    'status',
-    ...feedScopeArgs(scope),
-    ...(scope.all ? [] : ['items']),
-    ...(isForWholeFeeds ? ['period'] : []),
-  ]
-  const permit = refuseUnusedArgs(args, used, lang)
-  return (itemIds) => deps.deleteFeedItems(itemIds, permit)
 }
 
 function statusArg(args: ToolArgs, lang: UiLanguage): keyof typeof MARKINGS {

@@ -112,11 +112,6 @@ export function feedsInScope(
   return selectFeeds({ feeds: names, categories }, subscriptions.feeds, subscriptions.categories, lang, use).feeds
 }
 
-/** Returns the arguments that decide which feeds the call means. With `all`, no other argument does. */
-export function feedScopeArgs({ all }: FeedScope): string[] {
-  return all ? ['all'] : ['feed', 'feeds', 'category', 'categories']
-}
-
 export function firstTitles(feeds: readonly McpFeed[]): string[] {
   return feeds.slice(0, RESULT_ROWS_MAX).map(({ title }) => title)
 }

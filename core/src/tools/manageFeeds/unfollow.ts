@@ -4,6 +4,7 @@
 import type { UiLanguage } from '../../language.ts'
 import { boolArg, missingArgError, type ToolArgs, type ToolResult } from '../args.ts'
 import { pickFeed } from '../checkFeeds/categories.ts'
+import { argsOf } from '../defs/catalogue.ts'
 import type { McpFeed } from '../records.ts'
 import { refuseUnusedArgs } from '../refuseUnusedArgs.ts'
 import { capResultRows, countStatus, type FailedRow, failure, joinNotes, RESULT_ROWS_MAX } from '../resultRows.ts'
@@ -12,7 +13,6 @@ import { McpToolError, pick } from '../toolError.ts'
 import {
   cappedRowsNote,
   feedScopeArg,
-  feedScopeArgs,
   feedsInScope,
   firstTitles,
   isEmptyScope,
@@ -31,7 +31,7 @@ export async function unfollowFeeds(args: ToolArgs, deps: AppToolDeps, lang: UiL
     const wanted = pick(lang, { zh: 'feeds（或 categories / all）', en: 'feeds (or categories / all)' })
     throw missingArgError('unfollow', wanted, '{"action":"unfollow","feeds":["Quanta Magazine"]}', lang)
   }
-  const permit = refuseUnusedArgs(args, feedScopeArgs(scope), lang)
+  const permit = refuseUnusedArgs(args, argsOf('manage_feeds', 'unfollow'), lang)
   const [subscriptions, directory] = await Promise.all([loadSubscriptions(deps), deps.listFeedDirectory()])
   const isConfirmed = boolArg(args.confirm)
 
