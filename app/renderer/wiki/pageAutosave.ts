@@ -4,7 +4,7 @@
 
 import { finishBeforeEnding } from '../platform/ending.ts'
 import { inQueueOfOpenPage } from './changePage.ts'
-import { isPageHeld, isPageOpenElsewhere, pageReleased, registerPageWriter } from './pageWriteHolds.ts'
+import { isPageHeld, pageReleased, registerPageWriter } from './pageWriteHolds.ts'
 import { commitWiki } from './wikiService.ts'
 
 export const AUTOSAVE_DEBOUNCE_MS = 800
@@ -188,25 +188,16 @@ export function createPageAutosave(page: AutosavedPage, commitPage = commitWiki)
       }
       const unregister = registerPageWriter(writer)
       const stopFinishing = finishBeforeEnding(finish)
-      function stop(): Promise<boolean> {
+      return async () => {
+        if (isPageHeld(root, page.rel)) {
+          await keepUnsaved()
+          await pageReleased(page)
+        }
         running--
         unregister()
         // The application may end while the last save is still under way.
         return flush().finally(stopFinishing)
       }
-      async function stopOnRelease(): Promise<boolean> {
-        const wasOpenElsewhere = isPageOpenElsewhere(writer)
-        await keepUnsaved()
-        await pageReleased(page)
-        if (wasOpenElsewhere || !isPageOpenElsewhere(writer)) return stop()
-        // A view that opened during the hold has started from the kept text, and saves it.
-        running--
-        unregister()
-        stopFinishing()
-        schedule()
-        return !page.isUnsaved()
-      }
-      return () => (isPageHeld(root, page.rel) ? stopOnRelease() : stop())
     },
   }
 }

@@ -95,11 +95,6 @@ export function isPageOpen(root: string, rel: string): boolean {
   return writersOf(root, [rel]).length > 0
 }
 
-/** Returns whether any other view shows this writer's page. */
-export function isPageOpenElsewhere(writer: PageWriter): boolean {
-  return writersOf(writer.root, [writer.rel]).some((other) => other !== writer)
-}
-
 /** Registers the autosave of a view. Returns the function that removes it. */
 export function registerPageWriter(writer: PageWriter): () => void {
   writers.add(writer)
