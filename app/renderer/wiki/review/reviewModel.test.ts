@@ -66,14 +66,15 @@ describe('changes', () => {
 
   test('a block that has moved is a change where it was and one where it is, and no version of another block', () => {
     const lake = 'The lake is cold'
+    const rest = ['## Rivers', 'The river is warm']
     const [old, now] = [
-      ['## Lake', '## Rivers', lake],
-      [lake, '## Lake, in the winter', '## Rivers'],
+      ['## Lake', ...rest, lake],
+      [lake, '## Lake, in the winter', ...rest],
     ]
     expect(reviewChangesBetween(old.join('\n\n'), now.join('\n\n')).map(told)).toEqual([
       `added >${lake} 0,0`,
       'rewritten ## Lake>## Lake, in the winter 0,1',
-      `removed ${lake}> 2,3`,
+      `removed ${lake}> 3,4`,
     ])
   })
 
