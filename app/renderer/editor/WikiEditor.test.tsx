@@ -42,6 +42,17 @@ test('Tab indents code, and does not lead out of a list whose item has nowhere t
   expect([page.text(), tab.defaultPrevented]).toEqual(['```\n    code\n```\n\n- item', true])
 })
 
+test('Tab changes nothing when the selection leads out of the code', async () => {
+  const page = await mountEditor('```\n  code\n```\n\nSee [[Lake]]')
+  const [from, to] = [1, page.editor.state.doc.content.size - 1]
+  await page.run(() => page.editor.commands.setTextSelection({ from, to }))
+  for (const shiftKey of [false, true]) {
+    const tab = new KeyboardEvent('keydown', { key: 'Tab', shiftKey, bubbles: true, cancelable: true })
+    await page.run(() => page.editor.view.dom.dispatchEvent(tab))
+    expect([page.changes, tab.defaultPrevented]).toEqual([[], true])
+  }
+})
+
 test('a native document is reported as a document', async () => {
   const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
   const onDocumentChange = vi.fn()

@@ -15,7 +15,7 @@ import { typeBesideNode } from './nodes/typeBesideNode.ts'
 import { typedAtoms } from './nodes/typedAtoms.ts'
 import { reviewLive } from './review/liveReview.ts'
 import { reviewMarks } from './review/reviewDecorations.ts'
-import { tabKey } from './tabKey.ts'
+import { tabBeyondCode, tabInList } from './tabKey.ts'
 import { blockCaret } from './tables/blockCaret.ts'
 import { tableKeys } from './tables/tableActions.ts'
 
@@ -51,7 +51,8 @@ export function editorExtensions(
     typeBesideNode,
     tableKeys,
     blockCaret,
-    tabKey,
+    tabInList,
+    tabBeyondCode,
     caretLine,
     Placeholder.configure({ placeholder: () => i18n.t('editor:editor.placeholder') }),
     ...(latest.current.reviewMark ? [reviewMarks.configure({ mark: latest.current.reviewMark })] : []),
