@@ -140,6 +140,7 @@ test('the map says when its filter hides everything, and the search also finds h
   await page.getByRole('combobox').pressSequentially('U')
   for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown']) await page.keyboard.press(key)
   await page.keyboard.type('rv')
+  expect(await page.getByRole('option').allTextContents()).toEqual(['Source · Survey'])
   await page.keyboard.press('Enter')
   await details().getByText('Survey').waitFor()
   expect(await page.locator('[data-node-id]').count()).toBe(4)

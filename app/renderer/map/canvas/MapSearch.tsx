@@ -127,7 +127,7 @@ function Results({ query, results, active, combobox }: ResultsProps) {
                 <span className="text-ink-3 text-small">{t(mapTypeLabelKey(node.type))} · </span>
                 <span className="font-serif">{node.title}</span>
               </span>
-              <span className="block truncate text-ink-3 text-tiny">{node.page?.rel ?? node.bookId}</span>
+              <span className="block truncate text-ink-3 text-tiny">{node.page?.rel}</span>
             </button>
           )
         })}
