@@ -1,6 +1,7 @@
 // Every control can be reached: in a narrow window, beside the assistant's disc, and with the keyboard.
 
 import type { Row } from '@quillmere/core/db/connection.ts'
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { button, page, shareWindow } from './sharedWindow.ts'
 import { topicFile } from './topicFolder.ts'
@@ -50,6 +51,25 @@ test('the keyboard reaches every feed, also in rows that are not drawn yet', asy
   await page.locator('main tbody').getByRole('checkbox').first().focus()
   for (const key of ['End', 'ArrowUp', 'Space']) await page.keyboard.press(key)
   await page.locator(`tr[aria-rowindex="${ROWS}"][aria-selected="true"]`).waitFor()
+})
+
+test('after topics are picked by keyboard the focus is back in the table of sources', async () => {
+  async function pickLakes(opener: Locator): Promise<void> {
+    await opener.press('Enter')
+    await page.getByRole('combobox', { name: 'Search topics' }).fill('Lakes')
+    await page.keyboard.press('Enter')
+  }
+  await button('Sources').first().click()
+  const topic = button(/^Topic: /).first()
+  await pickLakes(topic)
+  await topic.and(page.locator(':focus')).getByText('Lakes').waitFor()
+  for (const place of [0, 1])
+    await page
+      .getByRole('checkbox', { name: /^Select: / })
+      .nth(place)
+      .click()
+  await pickLakes(page.locator('#topic-of-selection'))
+  await page.locator('tr:focus').waitFor()
 })
 
 test("the focus moves from a topic's menu into the question, and from its name field back to its card", async () => {

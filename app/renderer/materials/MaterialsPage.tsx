@@ -2,6 +2,7 @@
 
 import { Plus } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { toast } from 'sonner'
 import { DeleteMaterialDialog } from '../filing/DeleteMaterialDialog.tsx'
 import { createTopicAndMove, moveMaterials } from '../filing/moveMaterials.ts'
@@ -47,10 +48,17 @@ export function MaterialsPage({ onOpenWorkbenchHome, onOpenBook, onImport }: Mat
     setIsPickerOpen(!isPickerOpen || next.buttonId !== picking?.buttonId)
   }
 
+  function clearSelection(): void {
+    flushSync(selection.clearSelection)
+    // A button that had the focus has vanished with the selection.
+    if (document.activeElement === document.body)
+      document.querySelector<HTMLElement>('tr[tabindex="0"]')?.focus({ preventScroll: true })
+  }
+
   async function file(bookIds: readonly string[], move: (root: string) => Promise<boolean>): Promise<void> {
     const { root } = useWikiStore.getState()
     if (root === null) toast.info(t('editor:cite.noWikiRoot'))
-    else if ((await move(root)) && bookIds.length > 1) selection.clearSelection()
+    else if ((await move(root)) && bookIds.length > 1) clearSelection()
   }
 
   // Rows keep the same actions, so that they are not rendered again; the actions read the page's current values from
@@ -109,11 +117,7 @@ export function MaterialsPage({ onOpenWorkbenchHome, onOpenBook, onImport }: Mat
           isPicking={isPickerOpen && picking?.buttonId === BULK_TOPIC_BUTTON}
           onPickTopic={() => pickTopic({ bookIds: [...selected], currentRel: undefined, buttonId: BULK_TOPIC_BUTTON })}
           onDelete={() => setDeleting(useBookStore.getState().books.filter(({ id }) => selected.has(id)))}
-          onClear={() => {
-            selection.clearSelection()
-            // The pressed button vanishes with the selection, so the focus goes back to the table.
-            document.querySelector<HTMLElement>('tr[tabindex="0"]')?.focus({ preventScroll: true })
-          }}
+          onClear={clearSelection}
         />
       )}
       <TopicPopover

@@ -53,6 +53,8 @@ export function TopicPopover({ open, onClose, picking, topics, onMove, onCreate 
       <PopoverContent
         key={buttonId}
         anchor={button}
+        // The button may be gone by now: the bar of the selection vanishes with it.
+        finalFocus={() => button() ?? document.querySelector<HTMLElement>('tr[tabindex="0"]')}
         side={isBulk ? 'top' : 'bottom'}
         sideOffset={isBulk ? 10 : 4}
         aria-label={t('actions.assignTopic')}
