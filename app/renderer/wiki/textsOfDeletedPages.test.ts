@@ -12,8 +12,8 @@ async function offered() {
 }
 
 test('the unsaved text of a page that is gone is offered at each start until the user takes or discards it', async () => {
-  // The folder "concepts" has gone with its last page.
-  const [present, taken, discarded] = ['输出/Present.md', 'concepts/Taken.md', '输出/Discarded.md']
+  // Both folders of "Taken" have gone with their last page.
+  const [present, taken, discarded] = ['输出/Present.md', 'concepts/lakes/Taken.md', '输出/Discarded.md']
   const wiki = await resetWiki({ [present]: 'Old.' })
   for (const rel of [present, taken, discarded]) await keepText({ root: wiki.root, rel, text: 'Typed.', base: 'Old.' })
   expect((await offered()).map(({ title }) => title)).toEqual(['Taken', 'Discarded'])

@@ -83,8 +83,7 @@ export async function ensureDir(root: string, dir: string): Promise<void> {
 
 /** Call this before a page that was deleted is written again: git deletes a folder with its last file. */
 export async function ensureFolderOf(root: string, rel: string): Promise<void> {
-  const [dir = '', ...rest] = rel.split('/')
-  if (rest.length > 0) await ensureDir(root, dir)
+  await invoke('wiki_ensure_folder_of', { root, rel: checked(rel) })
 }
 
 export async function listTree(root: string): Promise<WikiTreeEntry[]> {

@@ -8,7 +8,7 @@ import { wikiCreateFile, wikiDeleteFile, wikiReadFile, wikiWriteFile } from '@qu
 import { wikiAllowPrograms } from '@quillmere/core/wiki/folder/repositoryPrograms.ts'
 import { wikiCheckRoot } from '@quillmere/core/wiki/folder/rootChoice.ts'
 import { wikiSeed } from '@quillmere/core/wiki/folder/seed.ts'
-import { wikiEnsureDir, wikiListTree } from '@quillmere/core/wiki/folder/tree.ts'
+import { wikiEnsureDir, wikiEnsureFolderOf, wikiListTree } from '@quillmere/core/wiki/folder/tree.ts'
 import type { HistoryState, RemovedPart } from '@quillmere/core/wiki/folderProtocol.ts'
 import { bytes, type Check, flag, list, optional, text } from '../arguments.ts'
 import { emit } from '../ipc.ts'
@@ -58,6 +58,8 @@ registerCommand(
 )
 
 registerCommand('wiki_ensure_dir', { root: text, dir: text }, ({ root, dir }) => localised(wikiEnsureDir(root, dir)))
+
+registerCommand('wiki_ensure_folder_of', page, ({ root, rel }) => localised(wikiEnsureFolderOf(root, rel)))
 
 registerCommand(
   'wiki_commit',

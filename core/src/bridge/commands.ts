@@ -108,6 +108,8 @@ export interface Commands {
   }
   /** Makes a folder directly under the root. */
   wiki_ensure_dir: { args: { root: string; dir: string }; result: null }
+  /** Makes all folders above a page that are missing. */
+  wiki_ensure_folder_of: { args: { root: string; rel: string }; result: null }
   /** Commits the whole folder; `rel` only goes into the message. */
   wiki_commit: { args: { root: string; rel?: string | null; message?: string | null }; result: null }
   /**

@@ -74,6 +74,7 @@ const commands: Record<WikiCommand, (call: WikiCall) => Promise<unknown>> = {
   wiki_create_file: ({ root, rel, content, ...options }) => core.wikiCreateFile(root, rel, content, options),
   wiki_delete_file: ({ root, rel, ...options }) => core.wikiDeleteFile(root, rel, options),
   wiki_ensure_dir: ({ root, dir }) => core.wikiEnsureDir(root, dir),
+  wiki_ensure_folder_of: ({ root, rel }) => core.wikiEnsureFolderOf(root, rel),
   wiki_commit: ({ root, rel, message }) => core.wikiCommit(root, rel, message),
   wiki_history: async ({ root, rels }) => {
     const { state, reason } = await core.wikiHistory(root, rels)

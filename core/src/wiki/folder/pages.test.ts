@@ -8,7 +8,7 @@ import { wikiReadImage } from './images.ts'
 import { wikiCreateFile, wikiDeleteFile, wikiReadFile, wikiWriteFile } from './pages.ts'
 import { PAGE_MAX_BYTES } from './pathGuard.ts'
 import { folderForTest } from './testing/testFolder.ts'
-import { wikiEnsureDir, wikiListTree } from './tree.ts'
+import { wikiEnsureDir, wikiEnsureFolderOf, wikiListTree } from './tree.ts'
 
 const hasLinks = process.platform !== 'win32'
 const native = (head: string) =>
@@ -86,6 +86,7 @@ test.runIf(hasLinks)('no link leads out of the folder; one that stays inside is 
   for (const rel of ['page.md', 'questions/twin.md', 'concepts/secret.md', 'concepts/new.md']) {
     expect(await refusals(folder.root, rel)).toEqual(['Wiki path is outside the wiki folder'])
   }
+  await expect(wikiEnsureFolderOf(folder.root, 'concepts/lakes/a.md')).rejects.toThrow('outside')
   await expect(wikiReadImage(folder.root, 'concepts/a.png')).rejects.toThrow('outside')
   await wikiWriteFile(folder.root, 'inside.md', 'new', { base: 'old' })
   expect([outside.files(), outside.read('secret.md'), folder.read('questions/real.md')]).toEqual([
@@ -147,6 +148,7 @@ test('a change based on an older text is refused if the page has changed or was 
   await expect(wikiDeleteFile(folder.root, 'a.md', { base: 'base' })).rejects.toThrow(STALE_WRITE_PREFIX)
   folder.remove('a.md')
   await expect(write('revived')).rejects.toThrow(STALE_WRITE_PREFIX)
+  await expect(wikiWriteFile(folder.root, 'gone/a.md', 'revived', { base: '' })).rejects.toThrow(STALE_WRITE_PREFIX)
   expect(readdirSync(folder.root)).toEqual([])
 })
 

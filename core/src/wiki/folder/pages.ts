@@ -6,6 +6,7 @@
 
 import { accessSync, constants, readFileSync, renameSync, unlinkSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { replaceFile } from '../../files/replaceFile.ts'
 import { STALE_WRITE_PREFIX } from '../folderProtocol.ts'
 import { NATIVE_TOPIC_FORMAT, topicNativeRel } from '../folders.ts'
@@ -54,6 +55,8 @@ export async function wikiWriteFile(
   content: string,
   { commit = true, base }: WriteOptions = {},
 ): Promise<void> {
+  // A page is gone with its folder.
+  if (base !== undefined && !present(dirname(join(await canonicalRoot(root), rel)))) throw staleFailure(rel)
   const page = await locate(root, rel)
   const target = fileFor(page, content)
   function lastCheck(): void {
@@ -164,9 +167,13 @@ function checkBase(page: Page, base: string | undefined): void {
   } catch (error) {
     throw readFailure(page.rel, error)
   }
-  throw new WikiFailure(
-    `${STALE_WRITE_PREFIX}${page.rel} 已在别处被修改或删除，请重试`,
-    `${STALE_WRITE_PREFIX}${page.rel} was changed or deleted elsewhere. Try again.`,
+  throw staleFailure(page.rel)
+}
+
+function staleFailure(rel: string): WikiFailure {
+  return new WikiFailure(
+    `${STALE_WRITE_PREFIX}${rel} 已在别处被修改或删除，请重试`,
+    `${STALE_WRITE_PREFIX}${rel} was changed or deleted elsewhere. Try again.`,
   )
 }
 

@@ -1,4 +1,4 @@
-// Lists the folders and pages of a wiki folder, and makes its top-level folders.
+// Lists the folders and pages of a wiki folder, and makes folders in it.
 
 import type { Dirent } from 'node:fs'
 import { mkdir, readdir, stat } from 'node:fs/promises'
@@ -7,7 +7,7 @@ import { removeIfAbandonedDraft } from '../../files/replaceFile.ts'
 import type { WikiTreeEntry } from '../folderProtocol.ts'
 import { NATIVE_TOPIC_SUFFIX, QUESTIONS_DIR, topicNativeRel } from '../folders.ts'
 import { folderFailure, listFailure, rootFailure, WikiFailure } from './failure.ts'
-import { canonicalRoot, checkRelShape } from './pathGuard.ts'
+import { canonicalRoot, checkRelShape, safeJoin } from './pathGuard.ts'
 
 const MAX_DEPTH = 8
 
@@ -31,6 +31,16 @@ export async function wikiEnsureDir(root: string, dir: string): Promise<void> {
   await mkdir(join(await canonicalRoot(root), dir), { recursive: true }).catch((error) => {
     throw folderFailure(dir, error)
   })
+}
+
+/** Creates the folders above a page that are missing. */
+export async function wikiEnsureFolderOf(root: string, rel: string): Promise<void> {
+  for (const { index } of rel.matchAll(/\//g)) {
+    const dir = rel.slice(0, index)
+    await mkdir(await safeJoin(root, dir, false), { recursive: true }).catch((error) => {
+      throw folderFailure(dir, error)
+    })
+  }
 }
 
 /** `prefix` is the folder's path from the root with its final slash, or empty. */
