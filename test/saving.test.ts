@@ -88,6 +88,27 @@ describe('when the application ends', () => {
     await button('Keep my changes').click()
     await expectFile('Lakes', 'Old. Mine, and more\n')
   })
+
+  test('the notice about a deleted page neither covers nor repeats what the open page asks', async () => {
+    async function deleteUnderTyping(title: string): Promise<void> {
+      await openAtEnd(title)
+      rmSync(join(wiki.root, relOf(title)))
+      await type(' Mine')
+      await banner().waitFor()
+    }
+    wiki = await startWithWiki({ files: pagesNamed('Lakes', 'Ponds') })
+    await deleteUnderTyping('Lakes')
+    wiki.app.process.kill('SIGTERM')
+    await wiki.app.ended
+    await wiki.app.close()
+    wiki = await startInHome(wiki.app.home)
+    await button('Restore page').waitFor()
+    await deleteUnderTyping('Ponds')
+    await button('Keep my changes').click()
+    await expectFile('Ponds', 'Old. Mine\n')
+    await button('Restore page').click()
+    await expectFile('Lakes', 'Old. Mine\n')
+  })
 })
 
 describe('while the application runs', () => {

@@ -82,7 +82,10 @@ export function AppShell() {
       <FolderProgramsDialog />
       <OnboardingKeysDialog onOpenSettings={() => setSettingsOpen(true)} />
       {/* A notice stands below the tabs where there are any. */}
-      <Toaster containerAriaLabel={t('notices')} className="[body:has([data-tab-strip])_&]:top-23!" />
+      <Toaster
+        containerAriaLabel={t('notices')}
+        className="[body:has([data-tab-strip])_&[data-y-position=top]]:top-23!"
+      />
       {isAgentAvailable() && <AgentPanel onOpenPage={openPage} />}
     </>
   )

@@ -38,9 +38,11 @@ function offer(kept: KeptText): void {
     await refreshWikiTreeAndIndex()
   }
   toast.warning(shortened(titleOfRel(rel), NOTICE_TITLE_LENGTH.long), {
-    description: i18n.t('page:externalWrite.deleted'),
+    description: i18n.t('page:deletedPage.notice'),
     duration: Infinity,
-    action: { label: i18n.t('page:externalWrite.keepMine'), onClick: restore },
-    cancel: { label: i18n.t('page:externalWrite.discard'), onClick: () => forgetFoundText(kept) },
+    // At the top it would cover what the open page says about its own unsaved text.
+    position: 'bottom-center',
+    action: { label: i18n.t('page:deletedPage.restore'), onClick: restore },
+    cancel: { label: i18n.t('page:deletedPage.discard'), onClick: () => forgetFoundText(kept) },
   })
 }

@@ -72,6 +72,14 @@ export default {
     },
     keepMine: { zh: '保留我的改动', en: 'Keep my changes' },
   },
+  deletedPage: {
+    notice: {
+      zh: '这一页已被删除，之前未保存的改动还在。',
+      en: 'This page was deleted. Its unsaved changes are kept.',
+    },
+    restore: { zh: '恢复这一页', en: 'Restore page' },
+    discard: { zh: '丢弃', en: 'Discard' },
+  },
   saveFailure: {
     label: { zh: '未保存的改动', en: 'Unsaved changes' },
     message: { zh: '你的改动还没有保存。{{reason}}', en: "Your changes aren't saved yet. {{reason}}" },
