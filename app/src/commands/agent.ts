@@ -1,12 +1,10 @@
 // The interface's only way to the assistant. Each command hands one request to the assistant's process.
 
-import { access } from 'node:fs/promises'
 import type { AgentAttachment, AttachmentKind } from '@quillmere/core/agent/attachments.ts'
 import type { ChatQuote } from '@quillmere/core/agent/protocol.ts'
 import { getApiKey } from '@quillmere/core/keychain/keychain.ts'
 import { call, isAgentRunning } from '../agentHost.ts'
 import { anything, type Check, flag, list, number, optional, record, text } from '../arguments.ts'
-import { tr } from '../language.ts'
 import { failInUiLanguage } from './keys.ts'
 import { registerCommand } from './registry.ts'
 
@@ -36,11 +34,7 @@ registerCommand(
 registerCommand(
   'agent_send',
   { text: optional(text), attachments: optional(list(attachment)), quote: optional(quote) },
-  ({ text = '', attachments = [], quote }) =>
-    call('send', async () => {
-      await Promise.all(attachments.map(requireFile))
-      return { text, attachments, quote }
-    }),
+  ({ text = '', attachments = [], quote }) => call('send', { text, attachments, quote }),
 )
 
 registerCommand('agent_answer', { id: text, value: anything }, ({ id, value = null }) => call('answer', { id, value }))
@@ -58,20 +52,6 @@ registerCommand('agent_delete_session', { path: text }, ({ path }) => call('dele
 // Nothing has to be stopped or closed without a running process, and none is started for it.
 registerCommand('agent_stop', {}, () => (isAgentRunning() ? call('stop', {}) : null))
 registerCommand('agent_close', {}, () => (isAgentRunning() ? call('close', {}) : null))
-
-/**
- * Refuses a message whose file has gone. The assistant's process could only end the whole turn, which may be answering
- * an earlier message.
- */
-async function requireFile({ name, path, textPath = path }: AgentAttachment): Promise<void> {
-  await access(textPath).catch((cause) => {
-    const message = tr(
-      `附件“${name}”的文件已经不在了，移除后重新添加`,
-      `The file of “${name}” has gone. Remove it and add it again`,
-    )
-    throw new Error(message, { cause })
-  })
-}
 
 /** Returns the API keys that the user has entered. */
 async function handedKeys(): Promise<Record<string, string>> {

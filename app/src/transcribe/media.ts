@@ -93,22 +93,13 @@ export async function downloadAudio(url: string, file: string): Promise<string> 
     await response.body?.cancel()
     throw new Error(tr(`下载音频失败：HTTP ${response.status}`, `Failed to download audio: HTTP ${response.status}`))
   }
-  await writeWhole(file, async (draft) => {
-    await pipeline(response.body ?? [], createWriteStream(draft))
-    if (await isWebPage(draft)) throw new Error(tr('收到的是网页，不是音频', 'a web page arrived instead of the audio'))
-  }).catch(fail)
-  return response.url || url
-}
-
-/** A network that wants a login answers every address with its own page, which would stay in the episode's place. */
-async function isWebPage(file: string): Promise<boolean> {
-  const opened = await open(file)
-  try {
-    const { buffer, bytesRead } = await opened.read(Buffer.alloc(100), 0, 100, 0)
-    return /^\s*</.test(buffer.toString('utf8', 0, bytesRead))
-  } finally {
-    await opened.close()
+  // A network that wants a login answers every address with its own page, which would stay in the episode's place.
+  if (response.headers.get('Content-Type')?.startsWith('text/html')) {
+    await response.body?.cancel()
+    fail(new Error(tr('收到的是网页，不是音频', 'a web page arrived instead of the audio')))
   }
+  await writeWhole(file, (draft) => pipeline(response.body ?? [], createWriteStream(draft))).catch(fail)
+  return response.url || url
 }
 
 export async function hasContent(file: string): Promise<boolean> {

@@ -107,7 +107,9 @@ test('a download that breaks off, or brings a web page, is never taken for the w
   await outcome
   service.replaced.set('GET /episode', [503, ''])
   await expect(podcast()).rejects.toThrow('下载音频失败：HTTP 503')
-  service.replaced.set('GET /episode', [200, '\n<!doctype html><title>Log in to the Wi-Fi</title>'])
+  service.replaced.set('GET /episode', (response) =>
+    response.setHeader('Content-Type', 'text/html; charset=utf-8').end('Log in to the Wi-Fi'),
+  )
   await expect(podcast()).rejects.toThrow('下载音频失败: 收到的是网页，不是音频')
   service.replaced.clear()
   const { mediaPath } = await podcast()

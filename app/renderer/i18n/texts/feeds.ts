@@ -94,13 +94,6 @@ export default {
       zh: '已导入 {{count}} 个订阅源',
       en: { one: 'Imported {{count}} feed', other: 'Imported {{count}} feeds' },
     },
-    importedUnfetched: {
-      zh: '已导入 {{count}} 个订阅源，其中 {{failed}} 个首次拉取失败：{{reason}}',
-      en: {
-        one: 'Imported {{count}} feed, but the first fetch failed: {{reason}}',
-        other: 'Imported {{count}} feeds. First fetches that failed: {{failed}} ({{reason}})',
-      },
-    },
     allSubscribed: { zh: '这些订阅源都已经订阅过了', en: "You're already subscribed to all of these feeds" },
     importFailedWithReason: { zh: '导入失败：{{reason}}', en: 'Import failed: {{reason}}' },
     importFailed: { zh: '导入失败', en: 'Import failed' },
@@ -342,17 +335,6 @@ export default {
       en: { one: 'Subscribed to {{count}} feed in “{{name}}”', other: 'Subscribed to {{count}} feeds in “{{name}}”' },
     },
     followedOne: { zh: '已订阅《{{title}}》，放在「{{name}}」', en: 'Subscribed to “{{title}}” in “{{name}}”' },
-    followedManyUnfetched: {
-      zh: '已订阅 {{count}} 个源，放在「{{name}}」，其中 {{failed}} 个首次拉取失败：{{reason}}',
-      en: {
-        one: 'Subscribed to {{count}} feed in “{{name}}”, but the first fetch failed: {{reason}}',
-        other: 'Subscribed to {{count}} feeds in “{{name}}”. First fetches that failed: {{failed}} ({{reason}})',
-      },
-    },
-    followedOneUnfetched: {
-      zh: '已订阅《{{title}}》，放在「{{name}}」，但首次拉取失败：{{reason}}',
-      en: 'Subscribed to “{{title}}” in “{{name}}”, but the first fetch failed: {{reason}}',
-    },
     followFailedWithReason: { zh: '订阅失败：{{reason}}', en: "Couldn't subscribe: {{reason}}" },
     followFailed: { zh: '订阅失败', en: "Couldn't subscribe" },
   },

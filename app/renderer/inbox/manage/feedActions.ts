@@ -166,21 +166,7 @@ async function followDirectoryEntries(entries: Entries, folderId: string | null)
 }
 
 function followedToastText(feedIds: readonly string[], entries: Entries, name: string): string {
-  const count = feedIds.length
-  const failure = failedFirstFetches(feedIds)
-  if (count > 1) {
-    return failure
-      ? i18n.t('feeds:actions.followedManyUnfetched', { count, name, ...failure })
-      : i18n.t('feeds:actions.followedMany', { count, name })
-  }
-  const title = (inbox().feeds.find(({ id }) => id === feedIds[0]) ?? entries[0])?.title ?? ''
-  return failure
-    ? i18n.t('feeds:actions.followedOneUnfetched', { title, name, reason: failure.reason })
-    : i18n.t('feeds:actions.followedOne', { title, name })
-}
-
-/** Counts the new feeds that could not be fetched and gives the first one's reason; null when all were fetched. */
-export function failedFirstFetches(feedIds: readonly string[]): { failed: number; reason: string } | null {
-  const errors = inbox().feeds.flatMap(({ id, lastError }) => (lastError && feedIds.includes(id) ? [lastError] : []))
-  return errors[0] === undefined ? null : { failed: errors.length, reason: errors[0] }
+  if (feedIds.length > 1) return i18n.t('feeds:actions.followedMany', { count: feedIds.length, name })
+  const followed = inbox().feeds.find(({ id }) => id === feedIds[0]) ?? entries[0]
+  return i18n.t('feeds:actions.followedOne', { title: followed?.title ?? '', name })
 }

@@ -5,7 +5,7 @@ import { toast } from 'sonner'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { i18n } from '../../i18n/index.ts'
 import { isDesktop, openDialog, readFile, saveDialog, writeTextFile } from '../../platform/index.ts'
-import { failedFirstFetches, toastFailure } from './feedActions.ts'
+import { toastFailure } from './feedActions.ts'
 
 const opmlModule = () => import('./opml.ts')
 
@@ -21,12 +21,8 @@ export async function importFeedsOpml(folderId: string | null): Promise<boolean>
       toast.error(i18n.t('feeds:addSource.opmlEmpty'))
       return false
     }
-    const followed = await useInboxStore.getState().importFeeds(entries, folderId)
-    const count = followed.length
-    const failure = failedFirstFetches(followed)
-    if (failure) toast.warning(i18n.t('feeds:addSource.importedUnfetched', { count, ...failure }))
-    else
-      toast.success(count > 0 ? i18n.t('feeds:addSource.imported', { count }) : i18n.t('feeds:addSource.allSubscribed'))
+    const count = (await useInboxStore.getState().importFeeds(entries, folderId)).length
+    toast.success(count > 0 ? i18n.t('feeds:addSource.imported', { count }) : i18n.t('feeds:addSource.allSubscribed'))
     return true
   } catch (error) {
     toastFailure('addSource.importFailed', error)
