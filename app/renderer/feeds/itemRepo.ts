@@ -79,13 +79,6 @@ export async function readStoredEntries(
   return { guids: new Set(rows.map(({ guid }) => guid)), oldestPublishedAt: oldest?.time ?? null }
 }
 
-export type StoredArticle = Pick<ParsedFeedItem, 'guid' | 'title' | 'link' | 'publishedAt'>
-
-/** Returns all stored items of a feed, deleted ones included. */
-export function readStoredArticles(feedId: string): Promise<StoredArticle[]> {
-  return select('SELECT guid, title, link, published_at AS publishedAt FROM feed_items WHERE feed_id = ?', [feedId])
-}
-
 /** Returns the items, newest first. */
 export async function listItems(filter: FeedItemFilter = {}): Promise<ListedFeedItem[]> {
   const { sql, params } = buildListItemsQuery(filter)

@@ -26,8 +26,6 @@ function Chips({ centerId }: { centerId: string }) {
   const size = useMapState((state) => state.size)
   const flashing = useMapState((state) => state.flashing)
   const targets = useTargets(centerId)
-  const scene = useMapState((state) => state.scene)
-  const nodes = useMemo(() => scene.nodes.filter((node) => node !== null), [scene])
 
   const layer = useRef<HTMLDivElement>(null)
   const [controls, setControls] = useState<Rect[]>([])
@@ -36,7 +34,7 @@ function Chips({ centerId }: { centerId: string }) {
 
   return (
     <div ref={layer} className="contents">
-      {offscreenIndicators(targets, view, size, controls, nodes).map(({ id, left, top, width, angle }) => {
+      {offscreenIndicators(targets, view, size, controls).map(({ id, left, top, width, angle }) => {
         const target = targets.find((other) => other.id === id)
         if (!target) return null
         return (

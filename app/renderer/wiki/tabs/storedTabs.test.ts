@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { lineOf, tabsFrom } from '../testing/tabLayouts.ts'
 import {
+  closeStoredTabsInFront,
   loadTabsState,
   moveStoredTabsKey,
-  putMainTabsInFront,
   renameStoredTabs,
   restoreTabsState,
   saveTabsState,
@@ -66,12 +66,12 @@ test('a rename changes every stored layout; the page keeps its own unless the ne
   expect([stored('b'), stored('inbox')]).toEqual(['M x*', 'M b*'])
 })
 
-test('all tabs can be put behind the main ones in the stored layouts', () => {
+test('the tabs in front are closed in every stored layout, except the main ones', () => {
   saveTabsState('pageTabs:a', tabsFrom('M x b* |> c*'))
-  saveTabsState('pageTabs:b', tabsFrom('x* | M b*'))
+  saveTabsState('pageTabs:b', tabsFrom('M* b | x y*'))
   localStorage.setItem('pageTabs:damaged', '{')
-  putMainTabsInFront()
-  expect([stored('a'), stored('b')]).toEqual(['M* x b c', 'M* x b'])
+  closeStoredTabsInFront()
+  expect([stored('a'), stored('b')]).toEqual(['M x*', 'M* b | x*'])
 })
 
 test("a renamed topic's layout replaces what an earlier page of that name left", () => {

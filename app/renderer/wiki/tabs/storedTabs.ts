@@ -3,7 +3,14 @@
 
 import { isRecord } from '@quillmere/core/isRecord.ts'
 import { readStored, store } from '../../platform/pageStorage.ts'
-import { allTabs, newMainTab, normalizeTabsState, type PageTab, type PageTabsState, type TabPane } from './tabsState.ts'
+import {
+  closeTabsInPane,
+  newMainTab,
+  normalizeTabsState,
+  type PageTab,
+  type PageTabsState,
+  type TabPane,
+} from './tabsState.ts'
 
 export const PAGE_TABS_KEY_PREFIX = 'pageTabs:'
 
@@ -125,14 +132,17 @@ export function renameRelInStoredTabs(stored: unknown, from: string, to: string)
   return changed ? { ...stored, panes } : stored
 }
 
-/** Puts each main page in front of its other tabs, all in one pane, so that no layout opens with another page. */
-export function putMainTabsInFront(): void {
+/** Closes the tabs in front in every layout. The layout's own page stays. */
+export function closeStoredTabsInFront(): void {
   for (const key of layoutKeys()) {
     const state = loadTabsState(key, key, () => true)
-    const tabs = state ? allTabs(state) : []
-    const main = tabs.find((tab) => tab.main)
-    if (state && main) saveTabsState(key, { ...state, panes: [{ id: 'pane', tabs, activeId: main.id }] })
+    if (state) saveTabsState(key, state.panes.reduce(withoutTabInFront, state))
   }
+}
+
+function withoutTabInFront(state: PageTabsState, { id, tabs, activeId }: TabPane): PageTabsState {
+  const inFront = tabs.filter((tab) => tab.id === activeId)
+  return closeTabsInPane(state, id, inFront)
 }
 
 /** Changes the page's path in every layout. The page's own layout moves, unless the new path has one already. */

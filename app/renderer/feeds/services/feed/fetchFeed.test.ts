@@ -42,23 +42,6 @@ test('an entry added to a short feed is new even when its date is earlier than t
   expect(await titles('unseen')).toEqual(['1'])
 })
 
-test('articles do not arrive again when their site gives them new guids, but others of the same title and day do', async () => {
-  const link = 'http://lakes.test/diary'
-  publish([1, 2].map((day) => ({ ...episode(day), link })))
-  await refresh()
-  publish([
-    ...[1, 2].map((day) => ({ ...episode(day), link: 'https://lakes.test/diary', guid: `moved-${day}` })),
-    { ...episode(3), link },
-  ])
-  expect(await refresh()).toEqual({ outcome: 'updated', added: 1 })
-  publish([
-    { ...episode(3), link },
-    { ...episode(3), link, guid: 'evening' },
-  ])
-  expect(await refresh()).toEqual({ outcome: 'updated', added: 1 })
-  expect(await titles('unseen')).toEqual(['3', '3'])
-})
-
 test('an unchanged feed is not downloaded again, and an ETag that the server stops sending is forgotten', async () => {
   const body = '<rss><channel><title>Lakes</title></channel></rss>'
   site.answers['/feed'] = [200, 'text/xml', body, { ETag: '"a"', 'Last-Modified': 'Monday' }]

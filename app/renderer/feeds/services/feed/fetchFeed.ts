@@ -5,7 +5,7 @@ import type { Fetch } from '../../../platform/adapter.ts'
 import { platformFetch } from '../../../platform/index.ts'
 import type { Feed, FeedItemStatus, ParsedFeedItem } from '../../feed.ts'
 import { feedWaits, updateFeed } from '../../feedRepo.ts'
-import { insertItemsIgnore, readStoredArticles, readStoredEntries, type StoredArticle } from '../../itemRepo.ts'
+import { insertItemsIgnore, readStoredEntries } from '../../itemRepo.ts'
 import { resolveFeedUrl } from '../../rsshub.ts'
 import { type FeedAnswer, requestText } from './feedRequest.ts'
 import { fetchFailureText } from './fetchFailure.ts'
@@ -16,7 +16,7 @@ export const FIRST_FETCH_LIMIT = 30
 /** A server that asks for a longer wait may be wrong about it, and the feed would be silent for good. */
 const WAIT_MAX_MS = 86_400_000
 
-const DATABASE = { updateFeed, insertItemsIgnore, readStoredArticles, readStoredEntries }
+const DATABASE = { updateFeed, insertItemsIgnore, readStoredEntries }
 type FetchRepo = typeof DATABASE
 
 export interface FeedFetchResult {
@@ -102,20 +102,5 @@ async function storeNewEntries(feed: Feed, entries: readonly RawFeedEntry[], rep
     guids.add(item.guid)
     items.push({ ...item, status: isFirstFetch || wasLeftOut(item.publishedAt) ? 'seen' : 'unseen' })
   })
-  if (items.length === 0 || isFirstFetch) return repo.insertItemsIgnore(feed.id, items)
-
-  // A site that moves or changes its software gives all its articles new guids, and drops the old ones.
-  const published = new Set(entries.map(guidOf))
-  const stored = await repo.readStoredArticles(feed.id)
-  const replaced = new Set(stored.filter(({ guid }) => !published.has(guid)).map(articleKey))
-  const isKnown = (item: ParsedFeedItem) => item.publishedAt !== null && replaced.has(articleKey(item))
-  return repo.insertItemsIgnore(
-    feed.id,
-    items.filter((item) => !isKnown(item)),
-  )
-}
-
-/** Returns what an article keeps when its guid changes. */
-function articleKey({ title, link, publishedAt }: Omit<StoredArticle, 'guid'>): string {
-  return JSON.stringify([title, link?.replace(/^https?:/, ''), publishedAt])
+  return repo.insertItemsIgnore(feed.id, items)
 }

@@ -51,13 +51,6 @@ describe('chips for neighbours out of sight', () => {
     ])
   })
 
-  test('a chip moves aside for other nodes, but not so far that it points the wrong way', () => {
-    const far = [{ id: 'far', point: at(2000, 240), width: 100 }]
-    expect(offscreenIndicators(far, PLAIN, CANVAS, [], [at(740, 240)])[0]?.top).toBeGreaterThan(240)
-    const column = [0, 1, 2, 3, 4, 5, 6].map((row) => at(740, 50 + 52 * row))
-    expect(offscreenIndicators(far, PLAIN, CANVAS, [], column)[0]?.top).toBe(226)
-  })
-
   test('the five nearest neighbours have chips, which overlap neither each other nor the controls', () => {
     const chips = chipsFor([6, 5, 4, 3, 2, 1].map((far) => at(far * 1000, 240)))
     expect(chips.map(({ id, top }) => `${id}:${top}`)).toEqual(['5:226', '4:258', '3:290', '2:322', '1:354'])
@@ -68,10 +61,8 @@ describe('chips for neighbours out of sight', () => {
     })
   })
 
-  test('a chip covers no neighbour in sight while there is room, and the centre last', () => {
+  test('a chip covers no neighbour in sight while there is room', () => {
     expect(chipsFor([at(700, 240), at(700, 300), at(2000, 240)])[0]?.top).toBe(354)
-    const column = [0, 1, 2, 3, 4, 5, 6, 7, 8].map((row) => at(700, 30 + 52 * row))
-    expect(chipsFor([at(700, 240), ...column, at(2000, 240)])[0]?.top).toBe(290)
   })
 
   test('a topic that is partly in sight has no chip', () => {

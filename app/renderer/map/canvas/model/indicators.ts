@@ -9,8 +9,6 @@ const BORDER_GAP = 10
 const ON_SCREEN_INSET = 12
 const SLIDE_STEP = 32
 const ROW_STEP = 36
-/** A chip that moves further than this no longer points in the right direction. */
-const BYSTANDER_REACH = 3 * SLIDE_STEP
 const MAX_TITLE_WIDTH = 120
 const FIRST_WIDE_CHARACTER = 0x2e80
 
@@ -38,17 +36,12 @@ export function indicatorChipWidth(title: string, typeText: string): number {
   return 40 + Math.min(MAX_TITLE_WIDTH, widthOf(title)) + widthOf(typeText)
 }
 
-/**
- * Returns chips for the nearest targets out of sight. If possible, a chip covers neither earlier chips nor `controls`,
- * and no nodes in sight: first of all not the centre, which is the first target, then not the other targets, and last
- * not the `bystanders`, for which it moves only a short way.
- */
+/** Returns chips for the nearest targets out of sight. If possible, they cover neither `controls` nor other targets. */
 export function offscreenIndicators(
   targets: readonly IndicatorTarget[],
   view: View,
   size: Size,
   controls: readonly Rect[] = [],
-  bystanders: readonly Point[] = [],
 ): IndicatorChip[] {
   if (Math.min(size.width, size.height) <= 2 * BORDER_GAP + CHIP_HEIGHT) return []
   const [canvas, middle] = [{ x: 0, y: 0, ...size }, middleOf(size)]
@@ -64,22 +57,15 @@ export function offscreenIndicators(
     .slice(0, MAX_CHIPS)
   if (nearest.length === 0) return []
 
-  const boxesInSight = (some: readonly IndicatorTarget[]) =>
-    some.filter((target) => !target.region && isOnScreen(target)).map(({ point }) => nodeBoxOnScreen(point, view))
-  const [all, centre] = [boxesInSight(targets), boxesInSight(targets.slice(0, 1))]
-  const everyNode = [
-    ...all,
-    ...bystanders.map((point) => nodeBoxOnScreen(point, view)).filter((box) => overlaps(canvas, box)),
-  ]
-
+  const nodesInSight = targets
+    .filter((target) => !target.region && isOnScreen(target))
+    .map(({ point }) => nodeBoxOnScreen(point, view))
   const chips: IndicatorChip[] = []
   for (const target of nearest) {
     const taken = [...controls, ...chips.map(rectOf)]
     const chip = chipTowards(target, size)
     const free = placesFor(chip, size).filter(isClearOf(taken))
-    const place = free.find(isClearOf(all)) ?? free.find(isClearOf(centre)) ?? free[0] ?? chip
-    const besideIt = free.filter(({ left, top }) => Math.hypot(left - place.left, top - place.top) <= BYSTANDER_REACH)
-    chips.push([place, ...besideIt].find(isClearOf(everyNode)) ?? place)
+    chips.push(free.find(isClearOf(nodesInSight)) ?? free[0] ?? chip)
   }
   return chips
 }
