@@ -2,7 +2,7 @@
 // so it takes a turn only when the source is there; other calls run meanwhile.
 
 import { inTurn } from '../inTurn.ts'
-import type { ImportInput, McpFeedItem, WikiPageInfo } from '../records.ts'
+import type { ImportInput, McpFeedItem } from '../records.ts'
 import { type FailedRow, failure } from '../resultRows.ts'
 import { bookShortId } from '../shortIds.ts'
 import type { AppToolDeps } from '../toolDeps.ts'
@@ -62,25 +62,13 @@ export async function moveEach(items: readonly NamedItem[], move: Move): Promise
   }
 }
 
-/** Reads the pages again, since other calls may have changed them since this one began. */
-function inFilingTurn<Result>(
-  { target, world: { lang }, deps }: Move,
-  job: (pages: readonly WikiPageInfo[]) => Promise<Result>,
-): Promise<Result> {
-  return inTurn(async () => {
-    const pages = await deps.listWikiPages()
-    if (!target || pages.some(({ rel }) => rel === target.rel)) return job(pages)
-    throw toolError(lang, {
-      zh: `主题「${target.name}」刚被改名或删除了`,
-      en: `The topic "${target.name}" has just been renamed or deleted`,
-    })
-  })
-}
-
-/** If this fails, the row still has the source's title and id: it is in the library and can be moved later. */
+/**
+ * Reads the pages again, since other calls may have changed them since this one began. If this fails, the row still has
+ * the source's title and id: it is in the library and can be moved later.
+ */
 async function fileSource(bookId: string, moved: Moved, move: Move): Promise<Moved> {
   const source = { ...moved, book_id: bookShortId(bookId) }
-  return inFilingTurn(move, (pages) => fileSources([bookId], pages, move)).then(
+  return inTurn(async () => fileSources([bookId], await move.deps.listWikiPages(), move)).then(
     () => ({ ...source, topic: targetName(move) }),
     (error) => ({ ...source, ...notFiled(error, move.world.lang) }),
   )
