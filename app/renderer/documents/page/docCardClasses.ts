@@ -24,5 +24,6 @@ export const CHIP_CLASS = 'max-w-60'
 export const INLINE_EDITOR_CLASS =
   '**:data-[slot=wiki-editor]:h-auto **:data-[slot=wiki-editor]:overflow-visible **:data-[slot=wiki-editor]:p-0'
 
-/** The outline around the text of a shared page while it is being edited. */
-export const SHARED_EDITING_CLASS = 'rounded-badge outline-dashed outline-1 outline-warn outline-offset-8'
+/** The outline around the text of a shared page while it is being edited, and around the notes of its review. */
+export const SHARED_EDITING_CLASS =
+  'rounded-badge outline-dashed outline-1 outline-warn outline-offset-8 has-data-review-card:-mr-8 has-data-review-card:pr-8'
