@@ -39,15 +39,17 @@ async function chooseInMenu(title: string, entry: string): Promise<void> {
 beforeAll(async () => {
   site = await openFeedSite()
   const tables: Record<string, Row[]> = {}
+  // "Refresh" must leave these feeds alone, however slow the machine is.
+  const lastFetchedAt = Date.now() + 3_600_000
   await seedFeeds(
     { insert: async (table, rows) => void Object.assign(tables, { [table]: rows }) },
     {
       folders: [{ id: 'Modern art' }, { id: 'Art' }, { id: 'Nature' }],
       feeds: [
-        { id: 'Water', folderId: 'Nature' },
+        { id: 'Water', folderId: 'Nature', lastFetchedAt },
         { id: 'Birds', url: `${site.origin}/birds`, failCount: 3, lastError: 'HTTP 500' },
-        { id: 'Print' },
-        { id: 'Maps' },
+        { id: 'Print', lastFetchedAt },
+        { id: 'Maps', lastFetchedAt },
         { id: 'Aeon', url: 'https://aeon.co/feed.rss', enabled: false },
       ],
       items: [{ id: 'Ice' }],
