@@ -57,6 +57,18 @@ test('only the article of a web page is kept, with its pictures, links and formu
   expect(rawText).not.toMatch(/alert|tracked|Cookies|About|class=/)
 })
 
+test('a page of many short sections is kept whole, without its menu and its comments', async () => {
+  const sections = Array.from(
+    { length: 30 },
+    (_, n) => `<div><h2>Part ${n}</h2><div><dl><dt>${n}<dd>${ENGLISH}</dl></div></div>`,
+  )
+  site.answers['/manual'] = `<title>Manual</title><nav>Home</nav><div><p>${ENGLISH.repeat(2)}</p><p>${ENGLISH}</p></div>
+    ${sections.join('')}<div id="comments">First!</div>`
+  const { rawText = '' } = await read('/manual')
+  expect(rawText.match(/<h2>/g)).toHaveLength(30)
+  expect(rawText).not.toMatch(/Home|First!/)
+})
+
 test.each<[string, type: string, Uint8Array]>([
   ['the response', 'text/html; charset=GB2312', bytes('<title>', SPRING, '</title>')],
   ['the page', 'text/html', bytes('<meta charset="gbk"><title>', SPRING, '</title>')],

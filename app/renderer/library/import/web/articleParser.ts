@@ -10,6 +10,12 @@ import { openPage } from './pageDocument.ts'
 import { fetchImageAsDataUrl, fetchPage, type WebPage } from './webPage.ts'
 import { isOnSite } from './webSites.ts'
 
+/** What stands beside the text of a page. */
+const BESIDE_TEXT = `script, style, noscript, nav, header, footer, aside, form, [role=navigation], [role=dialog],
+  [id*=comment i], [class*=comment i]`
+/** The extractor may take one section of a long page for all of it. It must find at least this share of the page's text. */
+const LEAST_SHARE = 1 / 5
+
 export const articleParser: BookParser = {
   supportedExtensions: [],
   supportsPage: () => true,
@@ -57,7 +63,10 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
   const [author, creator, image] = [said('author'), said('twitter:creator'), said('og:image')]
 
   const { Readability } = await import('@mozilla/readability')
+  const whole = page.body.cloneNode(true) as HTMLElement
+  for (const beside of whole.querySelectorAll(BESIDE_TEXT)) beside.remove()
   const article = new Readability(page).parse() // changes `page`, so all else was read before
+  const isWhole = (article?.textContent?.length ?? 0) > LEAST_SHARE * lengthWithoutLinks(whole)
   const text = article?.textContent?.trim() || description
   if (!text && !pageTitle) throw new Error(`READABILITY_FAILED: ${i18n.t('import:parser.readabilityFailed')}`)
   return {
@@ -67,8 +76,13 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
     coverData: await fetchImageAsDataUrl(image && URL.parse(image, address)?.href),
     toc: [],
     format: 'article',
-    rawText: sanitizeArticleHtml(article?.content ?? '') || toStoredText(text),
+    rawText: sanitizeArticleHtml(!article || isWhole ? (article?.content ?? '') : whole) || toStoredText(text),
   }
+}
+
+function lengthWithoutLinks(part: HTMLElement): number {
+  const links = [...part.querySelectorAll('a')].reduce((sum, { textContent }) => sum + textContent.length, 0)
+  return part.textContent.length - links
 }
 
 /** Some servers call their pages plain text, too. */
