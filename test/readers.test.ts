@@ -84,7 +84,7 @@ beforeAll(async () => {
       // These paragraphs are far taller than the article reader estimates before it draws them.
       content_raw: [
         { book_id: 'Essay', raw_text: paragraphs(1500, (index) => `${index} ${lake.repeat(12)}`) },
-        { book_id: 'Poems', raw_text: `<p>${'床前明月光<br>疑是地上霜<br><br>'.repeat(300)}</p>` },
+        { book_id: 'Poems', raw_text: `<p>${'床前明月光<br>疑是地上霜<br><br>'.repeat(100)}</p>` },
       ],
     },
   })

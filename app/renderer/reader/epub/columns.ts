@@ -50,7 +50,9 @@ export class Columns implements PageLayout {
       width: 'auto',
       height: 'auto',
       'max-width': 'none',
-      overflow: 'hidden',
+      // The browser's search scrolls to what it finds only where the user could scroll, too.
+      overflow: isDown ? 'hidden auto' : 'auto hidden',
+      'scrollbar-width': 'none',
       background: READER_BACKGROUND,
       direction,
       'writing-mode': writingMode,

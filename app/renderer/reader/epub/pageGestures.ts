@@ -10,9 +10,10 @@ const NEXT_ZONE = 0.7
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, div, section, article, blockquote, figure, ul, ol'
 
 /**
- * The events that would open the browser's menu or a new window, send a form, or replace the page with a dropped file.
+ * The events that would scroll between two pages, open the browser's menu or a new window, send a form, or replace the
+ * page with a dropped file.
  */
-const UNWANTED = ['contextmenu', 'auxclick', 'submit', 'dragover']
+const UNWANTED = ['wheel', 'contextmenu', 'auxclick', 'submit', 'dragover']
 
 export interface GestureListeners {
   /** Returns whether the pointer is selecting text. */
@@ -59,7 +60,8 @@ export function attachPageGestures(document: Document, listeners: GestureListene
     },
     { signal },
   )
-  for (const type of UNWANTED) document.addEventListener(type, (event) => event.preventDefault(), { signal })
+  for (const type of UNWANTED)
+    document.addEventListener(type, (event) => event.preventDefault(), { signal, passive: false })
   document.addEventListener('pointermove', ({ clientY }) => listeners.onPointerMove(clientY / root.clientHeight), {
     signal,
     passive: true,

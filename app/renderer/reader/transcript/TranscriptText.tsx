@@ -39,7 +39,7 @@ export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextPr
   // biome-ignore lint/correctness/useExhaustiveDependencies: only time moves the text
   useLayoutEffect(() => {
     const block = scroller.current?.querySelector('[aria-current]')
-    if (scroller.current && block && !isBubbleOpen())
+    if (scroller.current && block && !isBubbleOpen() && !hasSelection(scroller.current))
       keepInView(scroller.current, block, isSettled.current ? 'smooth' : 'instant')
     isSettled.current = true
   }, [nowMs])
@@ -102,6 +102,12 @@ export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextPr
       <TranscriptSelection book={book} pane={pane} />
     </div>
   )
+}
+
+/** Returns whether words in the text are selected. The text must not move away under the pointer that selects them. */
+function hasSelection(text: HTMLElement): boolean {
+  const selection = getSelection()
+  return selection?.isCollapsed === false && text.contains(selection.anchorNode)
 }
 
 function inParts(blocks: readonly TranscriptBlock[]): TranscriptBlock[][] {
