@@ -149,6 +149,25 @@ test.each(['Walden', 'Survey', 'On Ice'])('typing beside %s never moves it, and 
   await expect.poll(() => wiki.read('输出/Weeds.md')).toContain('said here too.')
 })
 
+test('a selection that is dragged from one source into another ends at the edge of the first', async () => {
+  await openTopicWith('Survey', 'On Ice')
+  await chooseInTabMenu('On Ice', 'Open in split view')
+  await page.locator('.pdf-text span').first().waitFor()
+  const reader = page.locator('[data-peek="book:ice"]')
+  const { x = 0, y = 0 } = (await reader.getByText('paragraph 1').first().boundingBox()) ?? {}
+  await page.mouse.move(x + 60, y + 10)
+  await page.mouse.down()
+  await page.mouse.move(x - 300, y + 10, { steps: 10 })
+  await page.mouse.up()
+  await page.getByRole('toolbar', { name: 'Selection' }).waitFor()
+  const isInside = () =>
+    reader.evaluate((element) => {
+      const { startContainer, endContainer } = getSelection()?.getRangeAt(0) ?? new Range()
+      return element.contains(startContainer) && element.contains(endContainer)
+    })
+  expect(await isInside()).toBe(true)
+})
+
 test('only the two sources shown last keep their readers, and a recording shows a card', async () => {
   await openTopicWith('Walden', 'Survey', 'On Ice')
   const built = () => page.locator('[data-embedded-reader]').evaluateAll((all) => all.map((each) => each.dataset.peek))

@@ -5,6 +5,7 @@ import { type ClipboardEvent, type ReactNode, type Ref, useImperativeHandle, use
 import { useTranslation } from '../../i18n/index.ts'
 import { paraPosition, parseReaderPosition, passedShareOf } from '../../library/position.ts'
 import { ScrollArea } from '../../ui/index.ts'
+import { useDragInside } from '../keepDragInside.ts'
 import { afterSelectingKey } from '../selection/selectingKeys.ts'
 import type { FormatReaderProps, NonEpubReaderHandle } from '../types.ts'
 import { useScrollFocus } from '../useScrollFocus.ts'
@@ -60,13 +61,14 @@ function ShownArticle(props: ArticleReaderProps & { html: string }) {
     [place],
   )
   useScrollFocus(scroller, () => text.current)
+  useDragInside(scroller)
 
   function select(): void {
     const passage = scroller.current && selectedPassage(scroller.current, place.current())
     if (passage) onSelect(passage)
   }
-  // The browser updates the selection after the event.
-  const finishSelection = () => setTimeout(select)
+  // The browser updates the selection after the event, and a drag that has left the text ends at its edge.
+  const finishSelection = () => requestAnimationFrame(select)
   function copy(event: ClipboardEvent<HTMLElement>): void {
     if (book.id.startsWith('feed:')) return // the item is not in the library yet, so nothing can cite it
     const article = scroller.current

@@ -1,8 +1,8 @@
 // Attaches the reader's listeners to a page of a book: selection, gestures and keys.
 
 import { isTextField } from '../../widgets/keyEvents.ts'
+import { keepDragInside } from '../keepDragInside.ts'
 import { attachFrameSelection, type SelectionListeners } from './frameSelection.ts'
-import { keepDragOnPage } from './keepDragOnPage.ts'
 import { attachPageGestures, type GestureListeners } from './pageGestures.ts'
 
 /** Attaches the listeners. Returns the function that removes them. */
@@ -12,7 +12,7 @@ export function listenToPage(
 ): () => void {
   const document = frame.contentDocument as Document
   const selection = attachFrameSelection(document, listeners)
-  const stopKeepingDrag = keepDragOnPage(document)
+  const stopKeepingDrag = keepDragInside(document)
   const stopGestures = attachPageGestures(document, { ...listeners, isSelecting: selection.isBusy })
   const passOn = (event: KeyboardEvent) => passOnKey(frame, event)
   // The listener is on the window, which receives a key last, so that only keys unused in the frame are passed on.

@@ -4,6 +4,7 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useMem
 import type { Book } from '../../library/book.ts'
 import { findBlockAt, type TranscriptBlock } from '../../library/transcription/transcriptService.ts'
 import { ScrollArea } from '../../ui/index.ts'
+import { useDragInside } from '../keepDragInside.ts'
 import { useScrollFocus } from '../useScrollFocus.ts'
 import { keepInView } from './keepInView.ts'
 import { TranscriptPart } from './TranscriptPart.tsx'
@@ -30,6 +31,7 @@ export function TranscriptText({ book, blocks, nowMs, onSeek }: TranscriptTextPr
   const { isTaken, close, startSelecting, selectByKey } = useTextSelection(book.id, scroller)
   const rememberPlace = useSteadyPlace(scroller, blocks)
   useScrollFocus(scroller)
+  useDragInside(scroller)
   const parts = useMemo(() => inParts(blocks), [blocks])
   const spoken = blocks[findBlockAt(blocks, nowMs)]
   const current = spoken ?? blocks[0]

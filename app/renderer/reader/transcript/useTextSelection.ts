@@ -18,8 +18,8 @@ export function useTextSelection(bookId: string, scroller: RefObject<HTMLElement
     close()
     window.addEventListener('mouseup', finishSelection, { once: true })
   }
-  // The browser updates the selection after the event.
-  const finishSelection = () => setTimeout(readSelection)
+  // The browser updates the selection after the event, and a drag that has left the text ends at its edge.
+  const finishSelection = () => requestAnimationFrame(readSelection)
 
   function readSelection(): void {
     const selection = getSelection()
