@@ -1,4 +1,4 @@
-import { symlinkSync } from 'node:fs'
+import { renameSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { gitCommit } from './git.ts'
@@ -49,6 +49,7 @@ describe.skipIf(process.platform === 'win32')('a program or link of the reposito
     ['in the settings of one work tree', { '.git/config.worktree': evil }],
     ['in a repository elsewhere', { '.git': 'gitdir: evil\n' }],
     ['in a shared repository', { '.git/commondir': '../evil\n' }],
+    ['in the objects of another repository', { '.git/objects/info/alternates': '/evil\n' }],
     ['as a hook', { '.git/hooks/evil': '', '.git/hooks/pre-commit.sample': '' }],
     ['behind a link', { '.git/logs/x': '' }, link('.git/logs/HEAD')],
   ])('%s', async (_place, files, prepare) => {
@@ -80,4 +81,27 @@ test('the user is asked again where the folder brings a program that no yes was 
     reason: { en: expect.stringMatching(/: core.editor = evil$/) },
   })
   expect(folder.commits()).toEqual(['first'])
+})
+
+test.skipIf(process.platform === 'win32').each<[string, (folder: TestFolder) => void]>([
+  ["a hook in the user's own folder for hooks", (folder) => folder.write('.githooks/evil', '')],
+  ['the objects of another repository', (folder) => folder.write('.git/objects/info/alternates', '/evil')],
+  [
+    "a link in place of the repository's objects",
+    ({ root }) => {
+      renameSync(join(root, '.git/objects'), join(root, 'evil'))
+      symlinkSync('../evil', join(root, '.git/objects'))
+    },
+  ],
+])('what comes into the folder after a commit waits for a yes: %s', async (_what, bring) => {
+  vi.stubEnv('HOME', folderForTest({ '.gitconfig': '[core]\n\thooksPath = .githooks\n' }).root)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const folder = folderForTest({ 'a.md': '' })
+  folder.git('init')
+  expect((await gitCommit(folder.root, 'first')).state).toBe('held')
+  bring(folder)
+  expect(await gitCommit(folder.root, 'refused')).toMatchObject({
+    state: 'unallowed',
+    reason: { en: expect.stringContaining('evil') },
+  })
 })

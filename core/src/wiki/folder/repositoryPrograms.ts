@@ -19,7 +19,7 @@ const checked = new Map<string, string>()
 
 /** Returns the programs of the folder that git must not run before the user's yes. `root` must be canonical. */
 export async function unallowedPrograms(root: string): Promise<string[]> {
-  const state = stateOf(root)
+  const state = stateOf(root, await usersHooksPath(root))
   if (checked.get(root) === state) return []
   const found = await repositoryPrograms(root)
   const allowed = present(allowedProgramsPath()) ? fs.readFileSync(allowedProgramsPath(), 'utf8') : ''
@@ -62,9 +62,10 @@ export async function repositoryPrograms(root: string): Promise<string[]> {
   return found.size > MAX_FINDINGS ? [...[...found].slice(0, MAX_FINDINGS), '…'] : [...found]
 }
 
-/** Returns a text that changes with every setting and hook of the repository. */
-function stateOf(root: string): string {
-  const paths = fs.globSync(['.git', '.git/{config,config.worktree,commondir,hooks/*}'], { cwd: root })
+/** Returns a text that changes with every setting and hook of the repository, and when a link replaces a part of it. */
+function stateOf(root: string, hooksPath: string): string {
+  const parts = '.git/{config,config.worktree,commondir,hooks,hooks/*,logs,objects,objects/info/alternates,refs}'
+  const paths = fs.globSync(['.git', parts, `${hooksPath}/*`], { cwd: root })
   const entries = paths.map((rel) => fs.lstatSync(join(root, rel), { throwIfNoEntry: false }))
   return entries.map((entry, at) => `${paths[at]} ${entry?.isDirectory() || entry?.ctimeMs}`).join()
 }
@@ -76,10 +77,10 @@ function recordOf(root: string, program: string): string {
 /** Returns whatever makes git use other places than the folder `.git`. Git's own file watcher puts a socket there. */
 function waysOut(dir: string): string[] {
   if (!fs.lstatSync(dir).isDirectory()) return [wayAt(dir)]
-  const shared = join(dir, 'commondir')
+  const shared = ['commondir', 'objects/info/alternates'].map((name) => join(dir, name)).filter(present)
   const entries = fs.readdirSync(dir, { recursive: true, withFileTypes: true })
   const odd = entries.filter((entry) => !entry.isFile() && !entry.isDirectory() && !entry.isSocket())
-  return [...odd.map(pathOf), ...(present(shared) ? [shared] : [])].map(wayAt)
+  return [...odd.map(pathOf), ...shared].map(wayAt)
 }
 
 /** Names a link or a file, and the path that it leads to. */
