@@ -71,6 +71,28 @@ test('a commit records the folder itself, even if the repository names another, 
   expect(folder.git('ls-tree', '-r', '--name-only', 'HEAD')).toBe('a.md')
 })
 
+test.skipIf(process.platform === 'win32')('a page that another git commits first counts as committed', async () => {
+  const hook = '#!/bin/sh\ngit commit --no-verify -m theirs\n'
+  const home = folderForTest({ '.gitconfig': '[core]\n\thooksPath = ~/hooks\n', 'hooks/pre-commit': hook })
+  chmodSync(join(home.root, 'hooks/pre-commit'), 0o755)
+  vi.stubEnv('HOME', home.root)
+  const folder = folderForTest({ 'a.md': '' })
+  expect([(await gitCommit(folder.root, 'ours')).state, folder.commits()]).toEqual(['held', ['theirs']])
+})
+
+test('a commit without changes runs no program of a repository inside the folder', async () => {
+  const folder = folderForTest({ 'a.md': 'text' })
+  for (const at of ['.', 'inner']) folder.git('init', at)
+  folder.git('-C', 'inner', '-c', 'user.name=a', '-c', 'user.email=a', 'commit', '--allow-empty', '-m', 'theirs')
+  folder.git('add', 'inner')
+  folder.git('-C', 'inner', 'config', 'core.fsmonitor', `touch '${join(folder.root, 'ran')}';`)
+  await gitCommit(folder.root, 'ours')
+  folder.write('a.md', 'staged by the user')
+  folder.git('add', 'a.md')
+  folder.write('a.md', 'text')
+  expect([(await gitCommit(folder.root, 'empty')).state, folder.exists('ran')]).toEqual(['held', false])
+})
+
 test('a write succeeds without git or while git is locked, and a later commit includes it', async () => {
   const folder = folderForTest()
   vi.stubEnv('PATH', folder.root)

@@ -21,7 +21,7 @@ const COMMIT_WAIT_MS = 10_000
 /** The user's git, or an editor that shows the folder's changes, may hold the lock for a moment. */
 const [LOCK_WAIT_MS, LOCK_WAITS] = [100, 4]
 /** Git reads paths from its input since 2.25 (2020). They can be too many for arguments, and need not be text. */
-const STAGE = ['add', '--all', '--verbose', '--pathspec-from-file=-', '--pathspec-file-nul']
+const STAGE = ['add', '--all', '--pathspec-from-file=-', '--pathspec-file-nul']
 const DEFAULT_EMAIL = 'wiki@quillmere.example'
 
 /** The result of committing the whole folder. It is a success if there was nothing to commit. */
@@ -112,15 +112,17 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
   lastIndexes.set(root, index)
   const operation = (await openUserOperation(root)) ?? (index.hasConflicts ? CONFLICTS : null)
   if (operation) return skipped({ state: 'paused', reason: pausedBy(operation) })
-  const staged = await outlastLock(() => pipeGit(root, STAGE, index.paths))
-  // With nothing to commit, `git commit` fails, and looks into the repositories that it records. After a successful
-  // commit, whatever was staged since is new.
-  const isNew = staged.length > 0 && lastCommitOutcome(root) === HELD
-  if (!isNew && (await isAllCommitted(root))) return HELD
+  await outlastLock(() => pipeGit(root, STAGE, index.paths))
+  // With nothing to commit, `git commit` fails, and runs programs of the repositories that it records.
+  if (await isAllCommitted(root)) return HELD
   const email = process.env.QUILLMERE_WIKI_EMAIL?.trim() || DEFAULT_EMAIL
   // The user's key cannot sign for this identity, and would ask for its passphrase at every save.
   const settings = ['user.name=wiki', `user.email=${email}`, 'commit.gpgsign=false']
-  await outlastLock(() => runGit(root, [...settings.flatMap((setting) => ['-c', setting]), 'commit', '-m', message]))
+  const commit = [...settings.flatMap((setting) => ['-c', setting]), 'commit', '-m', message]
+  await outlastLock(() => runGit(root, commit)).catch(async (error) => {
+    // Another git may have committed the pages at the same moment.
+    if (!(await isAllCommitted(root))) throw error
+  })
   return HELD
 }
 
