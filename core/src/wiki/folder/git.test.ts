@@ -51,12 +51,13 @@ test('a requested commit has the given message, or one that names the page', asy
   expect(folder.commits()).toEqual(['--mine', 'wiki: 更新 a.md', 'wiki: 更新'])
 })
 
-test("commits work whatever the user's git variables and signing settings are", async () => {
-  const home = folderForTest({ '.gitconfig': '[commit]\n\tgpgsign = true\n[gpg]\n\tprogram = false\n' })
+test("commits work whatever the user's git variables and settings for signing and line ends are", async () => {
+  const lineEnds = '[core]\n\tautocrlf = true\n\tsafecrlf = true\n'
+  const home = folderForTest({ '.gitconfig': `${lineEnds}[commit]\n\tgpgsign = true\n[gpg]\n\tprogram = false\n` })
   const folder = folderForTest()
   vi.stubEnv('HOME', home.root)
   vi.stubEnv('GIT_DIR', join(home.root, 'elsewhere'))
-  await wikiWriteFile(folder.root, 'a.md', 'text')
+  await wikiWriteFile(folder.root, 'a.md', 'text\n')
   vi.unstubAllEnvs()
   expect([folder.commits(), home.exists('elsewhere')]).toEqual([['wiki: 更新 a.md'], false])
 })
