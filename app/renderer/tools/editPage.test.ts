@@ -10,6 +10,7 @@ const CHART = '```quillmere-module {"version":1,"title":"Chart","format":"html",
 const PLACEHOLDER = '[quillmere-module m1: Chart (html, code omitted)]'
 const QUOTED = '> ```quillmere-module {}\n> <p>quoted</p>\n> ```'
 const BODY = `\nFirst aaaa. ^ab12\n\n${CHART}\n\nSee [[Dreams]] and [[feed:1234abcd]].\n`
+const CITED = '\nOne. ^aa11\n\nTwo,\ntwo. ^bb22\n\n- a ^cc33\n- b ^dd44\n'
 const REACT = 'export default () => <p>Hi</p>'
 const BOOKS = [
   { id: '12ab34cd', title: 'Why We Rest' },
@@ -158,6 +159,27 @@ describe('edit', () => {
     const wiki = await start({ [MEMORY]: mixed })
     await edit({ position: 'end', new_text: 'Four.' })
     expect(wiki.read(MEMORY)).toBe(`${mixed.trimEnd()}\n\nFour.\n`)
+  })
+
+  test.each([
+    ['One.', 'One. ^aa11\n', ''],
+    ['One.\n\nTwo,\ntwo.', 'One. ^aa11\n\nTwo,\ntwo. ^bb22\n', ''],
+    ['- b', '- b ^dd44\n', ''],
+    ['two.', 'two. ^bb22', ' ^bb22'],
+  ])('a block id goes with its paragraph, and stays while words are left: %j is deleted', async (text, from, to) => {
+    const wiki = await start({ [MEMORY]: HEAD + CITED })
+    await edit({ old_text: text })
+    expect(wiki.read(MEMORY)).toBe(HEAD + CITED.replace(from, to))
+  })
+
+  test('a passage is replaced as a normal read shows it, and its paragraphs keep their block ids', async () => {
+    const wiki = await start({ [MEMORY]: HEAD + CITED })
+    const { text } = await callTool('browse_topics', { action: 'read', title: 'Memory' })
+    await edit({ old_text: text, new_text: String(text).replace('two.', 'two.\n\nNew.').replace('- b', '- c') })
+    expect(wiki.read(MEMORY)).toBe(HEAD + CITED.replace('^bb22', '^bb22\n\nNew.').replace('- b', '- c'))
+    await expect(edit({ old_text: 'One.\n\nTwo,', new_text: '1.\n\n2,' })).rejects.toThrow('block id(s): ^aa11.')
+    await edit({ old_text: 'One.\n\nTwo,', new_text: '1. ^aa11\n\n2,' })
+    expect(wiki.read(MEMORY)).toContain('\n1. ^aa11\n\n2,\ntwo. ^bb22\n\nNew.\n')
   })
 
   test('a feed item is cited by its short id, also with a label', async () => {

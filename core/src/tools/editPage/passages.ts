@@ -2,6 +2,7 @@
 // rows of a table into text.
 
 import { lineAt } from '../../wiki/headerLines.ts'
+import { BLOCK_ID_TAIL, LIST_MARKER } from '../../wikiMarkup.ts'
 
 /** The line breaks at both ends of a passage. The model copies them or leaves them out, whatever it means. */
 const OUTER_BREAKS = /^(?:[ \t]*\r?\n)+|(?:\r?\n[ \t]*)+$/g
@@ -30,6 +31,25 @@ export function replaceSpan(
   if (!areWholeLines) return text.slice(0, from) + passage + text.slice(to)
   if (passage.trim() === '') return text.slice(0, lineStart) + text.slice(end + rest.content.length + rest.end.length)
   return text.slice(0, from) + passage.replace(OUTER_BREAKS, '') + text.slice(to)
+}
+
+/** Returns false in the middle of a line, and for a line that continues the paragraph above it. */
+export function beginsParagraph(text: string, start: number): boolean {
+  const [above = '', before = ''] = `\n${text.slice(0, start)}`.split('\n').slice(-2)
+  return before.trim() === '' && (/^\s*(?:#|$)/.test(above) || LIST_MARKER.test(text.slice(start)))
+}
+
+/**
+ * Adds the block ids that the model did not quote to the new text: a line that it repeats keeps its id, and the last id
+ * stays at the end.
+ */
+export function withHiddenIds(written: string, quoted: string, passage: string): string {
+  const shown = quoted.split(/\r?\n/)
+  const stored = passage.split(/\r?\n/)
+  const lines = new Map(shown.map((line, index) => [line, stored[index]]))
+  const kept = written.replace(/^.+$/gm, (line) => lines.get(line) ?? line)
+  const lastId = stored.at(-1)?.slice(shown.at(-1)?.length) ?? ''
+  return kept.includes(lastId) || BLOCK_ID_TAIL.test(kept.trimEnd()) ? kept : kept.trimEnd() + lastId
 }
 
 /** Adds a passage at the end of the body: rows to the table that ends there, anything else as a block of its own. */

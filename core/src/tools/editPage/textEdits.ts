@@ -2,6 +2,7 @@
 // moves modules as placeholder lines. Only the replacement of a passage can delete one.
 
 import type { UiLanguage } from '../../language.ts'
+import { BLOCK_ID_TAIL } from '../../wikiMarkup.ts'
 import { findModuleFences } from '../../wikiModuleFence.ts'
 import { asString, requiredArg, type ToolResult, unusedArgsWithValue } from '../args.ts'
 import {
@@ -20,7 +21,7 @@ import { checkCodeWasRead, checkModulesKept, checkNewModules, rejectPlaceholders
 import { type PageCall, titleArg } from './pageCall.ts'
 import { checkBlockIds, checkLinks, checkNoFrontmatter, fixLeadingTitle } from './pageChecks.ts'
 import { resolvePage } from './pageLookup.ts'
-import { appendPassageTo, replaceSpan } from './passages.ts'
+import { appendPassageTo, beginsParagraph, replaceSpan, withHiddenIds } from './passages.ts'
 
 interface Span {
   start: number
@@ -37,7 +38,11 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
     const newText = withLineEnds(await expandRefs(replacement, call, body))
     const span = findOnlyOccurrence(folded.text, oldText, page.title, lang)
     const warnings = await checkNewModules(unfoldPictures(newText, folded.pictures, lang), lang)
-    const replaced = replaceSpan(folded.text, span, withLineEnds(asString(args.old_text)), newText)
+    const passage = folded.text.slice(span.start, span.end)
+    // The id of a paragraph that is gone names nothing.
+    const isGone = newText.trim() === '' && beginsParagraph(folded.text, span.start)
+    const quoted = asString(args.old_text).replace(oldText, () => passage)
+    const replaced = replaceSpan(folded.text, span, quoted, isGone ? '' : withHiddenIds(newText, oldText, passage))
     const removed = modulesMissingFrom(replaced, folded.modules, lang)
     if (findModuleFences(newText).length > 0) {
       for (const { id, raw } of removed) checkCodeWasRead(raw, id, page.title, call)
@@ -45,7 +50,7 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
     const fixed = fixLeadingTitle(expandModules(replaced, folded, lang), page.title, lang)
     checkNoFrontmatter(fixed.body, lang, body)
     checkLinks(fixed.body, world.pages, lang, body)
-    checkBlockIds(body, fixed.body, lang)
+    if (!isGone) checkBlockIds(body, fixed.body, lang)
     checkModulesKept(body, fixed.body, removed.length, lang)
 
     const labels = joinNames(
@@ -123,9 +128,7 @@ function replacementArg({ args, lang }: PageCall): string {
 }
 
 function findOnlyOccurrence(text: string, oldText: string, title: string, lang: UiLanguage): Span {
-  // The model may quote a passage with other line ends than the page has.
-  const spellings = new Set([oldText, oldText.replace(/\r?\n/g, '\r\n'), oldText.replaceAll('\r\n', '\n')])
-  const found = [...spellings].flatMap((spelling) => occurrences(text, spelling))
+  const found = occurrences(text, oldText)
   const [first] = found
   if (first && found.length === 1) return first
   const read = `browse_topics(action="read", title="${title}")`
@@ -141,17 +144,21 @@ function findOnlyOccurrence(text: string, oldText: string, title: string, lang: 
   })
 }
 
-/** Returns matches that do not overlap. Leaves out those that begin or end inside the text of a placeholder. */
-function occurrences(text: string, needle: string): Span[] {
+/**
+ * Returns matches that do not overlap. Leaves out those that begin or end inside the text of a placeholder. The model may
+ * quote a passage with other line ends than the page has, and without the block ids at the ends of lines.
+ */
+function occurrences(text: string, quoted: string): Span[] {
   const placeholders = [...text.matchAll(ANY_PLACEHOLDER_RE)]
   const isInPlaceholder = (at: number) =>
     placeholders.some(({ index, 0: line }) => index < at && at < index + line.length)
+  const lines = quoted.split(/\r?\n/).map((line) => `${line.replace(/\W/g, '\\$&')}(?:${BLOCK_ID_TAIL.source})?`)
+  const pattern = new RegExp(lines.join('\\r?\\n'), 'gm')
   const found: Span[] = []
-  for (let start = text.indexOf(needle); start >= 0; ) {
-    const end = start + needle.length
-    const counts = !isInPlaceholder(start) && !isInPlaceholder(end)
-    if (counts) found.push({ start, end })
-    start = text.indexOf(needle, counts ? end : start + 1)
+  for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
+    const [start, end] = [match.index, pattern.lastIndex]
+    if (isInPlaceholder(start) || isInPlaceholder(end)) pattern.lastIndex = start + 1
+    else found.push({ start, end })
   }
   return found
 }
