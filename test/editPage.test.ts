@@ -151,6 +151,11 @@ test('an open page that is deleted stays deleted, and its last words are in the 
   expect(history).toContain('+Notes: last words')
 })
 
+test('a deletion that removed no page does not promise that it can be recovered', async () => {
+  const { note } = await editPage({ action: 'delete', titles: ['Nowhere', 'Never'] })
+  expect(note).not.toContain('recover')
+})
+
 test('the title of a deleted page is free even while its tab is open, and the tab shows the new page', async () => {
   await openForTyping('Reborn')
   await editPage({ action: 'delete', title: 'Reborn' })

@@ -80,7 +80,10 @@ async function removeMany(names: readonly string[], call: PageCall): Promise<Too
     }),
     committed: deleted.length > 0 && notCommitted === null,
     affected_pages: dangling,
-    note: [danglingNote(dangling, recovery, lang), ...(failed > 0 ? [pick(lang, RETRY_HINT)] : [])].join(' '),
+    note: [
+      ...(deleted.length > 0 ? [danglingNote(dangling, recovery, lang)] : []),
+      ...(failed > 0 ? [pick(lang, RETRY_HINT)] : []),
+    ].join(' '),
   }
 }
 
