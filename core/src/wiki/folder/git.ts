@@ -20,10 +20,7 @@ import { CONFLICTS, openUserOperation } from './userOperation.ts'
 const COMMIT_WAIT_MS = 10_000
 /** The user's git, or an editor that shows the folder's changes, may hold the lock for a moment. */
 const [LOCK_WAIT_MS, LOCK_WAITS] = [100, 4]
-/**
- * Git reads paths from its input since 2.25 (2020). They can be too many for arguments, and need not be text. With
- * `core.safecrlf`, which some users set on Windows, git would refuse every page that the application has written.
- */
+/** The paths can be too many for arguments, and need not be text. `core.safecrlf` would refuse our line ends. */
 const STAGE = ['-c', 'core.safecrlf=false', 'add', '--all', '--pathspec-from-file=-', '--pathspec-file-nul']
 const DEFAULT_EMAIL = 'wiki@quillmere.example'
 
