@@ -182,10 +182,13 @@ describe('edit', () => {
     expect(wiki.read(MEMORY)).toContain('\n1. ^aa11\n\n2,\ntwo. ^bb22\n\nNew.\n')
   })
 
-  test('a feed item is cited by its short id, also with a label', async () => {
-    const wiki = await start()
-    await edit({ position: 'end', new_text: 'So it is [[feed: 3F9A1C2E]].' })
-    expect(wiki.read(MEMORY)).toBe(`${HEAD}${BODY}\nSo it is [[feed:3f9a1c2e-ebb]].\n`)
+  test('a feed item is cited by its short id, also with a label, and a place in a source by the link of an excerpt', async () => {
+    const place = (id: string) => `[[book:${id}?pos=epubcfi(%2F6%2F4)]]`
+    const wiki = await start({
+      'excerpts/Rest.md': `---\nbook_id: 12ab34cd\n---\n\nSleep. ${place('12ab34cd')} ^a1b2\n`,
+    })
+    await edit({ position: 'end', new_text: `So it is [[feed: 3F9A1C2E]]. ${place('b_12ab34')}` })
+    expect(wiki.read(MEMORY)).toBe(`${HEAD}${BODY}\nSo it is [[feed:3f9a1c2e-ebb]]. ${place('12ab34cd')}\n`)
     const cell = (citation: string) => `| a |\n|---|\n| ${citation} |`
     await create({ body: cell('[[feed:3f9a1c2e\\|The News]]') })
     expect(wiki.read('输出/New.md')).toContain(cell('The News [[feed:3f9a1c2e-ebb]]'))
@@ -321,6 +324,7 @@ test('a refused call says why and changes nothing', async () => {
     [edit, { title: '待办.md', position: 'end', new_text: '- [ ] Ice' }, "it is on the app's Overview"],
     [create, { body: '[[feed:0000abcd]]' }, 'is not the short ID of any feed item'],
     [append, { new_text: '[[feed:77777777]]' }, 'is not the short ID of any feed item'],
+    [append, { new_text: '[[book:b_12ab34?pos=1234]]' }, 'positions cannot be made up'],
     [create, { title: 'DREAMS' }, 'a Concept page named "Dreams"'],
     [create, { title: 'DREAMS', kind: '概念' }, 'No implicit merging'],
     [remove, { title: 'why we rest' }, '"why we rest" is a source and not a page'],

@@ -158,6 +158,8 @@ export interface WikiPageInfo {
   materialBookIds?: readonly string[] | undefined
   /** The titles of the topics that a summary, a concept or an entity belongs to. */
   topicNames?: readonly string[] | undefined
+  /** The targets of the page's links as written, which may hold a source's position. */
+  linkTargets?: readonly string[] | undefined
   updatedAt?: number | null | undefined
 }
 

@@ -82,8 +82,8 @@ export const pageDeps: WikiPageDeps = {
 }
 
 function pageInfo(page: WikiPageEntry, index: WikiIndex, books: MapBooks): WikiPageInfo {
-  const { rel, type, title, status, bookId, bookIds, mtimeMs: updatedAt } = page
-  const info = { rel, type, title, bookId, bookIds, updatedAt }
+  const { rel, type, title, status, bookId, bookIds, linkTargets, mtimeMs: updatedAt } = page
+  const info = { rel, type, title, bookId, bookIds, linkTargets, updatedAt }
   if (type === 'question') return { ...info, status, materialBookIds: topicMaterialBookIds(page, books) }
   if (type === 'excerpt') return info
   const topicNames = pageTopicRels(page, index).flatMap((topicRel) => index.byRel.get(topicRel)?.title ?? [])

@@ -1,7 +1,9 @@
 // Converts the short ids of sources and feed items, which the model knows, into the full ids with which pages cite them.
 
 import type { UiLanguage } from '../../language.ts'
-import { bookCitationText } from '../../wiki/bookLinks.ts'
+import { bookCitationText, bookPositionOfTarget } from '../../wiki/bookLinks.ts'
+import { extractLinkTargets } from '../../wiki/pageLinks.ts'
+import { percentDecoded } from '../../wiki/wikiLinks.ts'
 import { bookLinkIds } from '../browseTopics/pageText.ts'
 import { matchByName, unmatchedText } from '../matchByName.ts'
 import type { McpBook } from '../records.ts'
@@ -48,6 +50,7 @@ function bookOfShortId(ref: string, books: readonly McpBook[], lang: UiLanguage)
 /** Returns the text with full ids. Throws for a citation that would lead nowhere, unless `current` has it already. */
 export async function expandRefs(text: string, call: PageCall, current = ''): Promise<string> {
   const expanded = expandBookRefs(text, call.world.books, call.lang, current)
+  checkPositions(expanded, call, current)
   return expandFeedRefs(expanded, call, current)
 }
 
@@ -68,6 +71,23 @@ async function expandFeedRefs(text: string, { app, lang }: PageCall, current: st
     FEED_REF,
     (_written, ref: string, label = '') => `${label && `${label.trimEnd()} `}[[feed:${ids.get(ref) ?? ref}`,
   )
+}
+
+/** With a position that was made up, a click would open the source where it was last read. */
+function checkPositions(text: string, { world, lang }: PageCall, current: string): void {
+  const places = (targets: readonly string[]) =>
+    targets.filter((target) => bookPositionOfTarget(target) !== null).map(percentDecoded)
+  const cited = places(extractLinkTargets(text))
+  if (cited.length === 0) return
+  const known = new Set(
+    places([...extractLinkTargets(current), ...world.pages.flatMap(({ linkTargets = [] }) => linkTargets)]),
+  )
+  const unknown = cited.find((place) => !known.has(place))
+  if (unknown === undefined) return
+  throw toolError(lang, {
+    zh: `正文里的「${unknown}」带了位置（pos），但没有哪张页面里有这个位置，它不能自己编。去掉 ?pos=…，或者用 browse_topics 读这份原文的摘录页，把那一段末尾的链接整个照抄。`,
+    en: `"${unknown}" in the body has a position (pos) that is on no page, and positions cannot be made up. Leave out ?pos=…, or read the excerpt page of this source with browse_topics and copy the whole link at the end of the passage.`,
+  })
 }
 
 /**
