@@ -3,7 +3,6 @@
 import type { AnyExtension } from '@tiptap/core'
 import { Placeholder } from '@tiptap/extensions'
 import { i18n } from '../i18n/index.ts'
-import { caretLine } from './caretLine.ts'
 import { citingTopicRel, libraryOf } from './editorLibrary.ts'
 import type { LatestProps } from './editorProps.ts'
 import { listTypeInputRules } from './menus/listTypeInputRules.ts'
@@ -53,7 +52,6 @@ export function editorExtensions(
     blockCaret,
     tabInList,
     tabBeyondCode,
-    caretLine,
     Placeholder.configure({ placeholder: () => i18n.t('editor:editor.placeholder') }),
     ...(latest.current.reviewMark ? [reviewMarks.configure({ mark: latest.current.reviewMark })] : []),
     ...(latest.current.fragment ? [] : [reviewLive]),

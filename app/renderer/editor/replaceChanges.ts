@@ -1,164 +1,102 @@
-// Shows a text that was changed elsewhere in an editor that is in use. Only what differs is replaced, down to the
-// words, so that the caret, the selection, the undo history, open fields and running modules stay as they are.
+// Shows a text that was changed elsewhere in an editor that is in use. Only the blocks, list items, cells and words that
+// differ are replaced, so the caret, the selection, the undo history, open fields and running modules stay as they are.
 
-import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
-import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
-import { type Mapping, ReplaceStep } from '@tiptap/pm/transform'
-import { diffRuns } from '../wiki/review/sequenceDiff.ts'
-import { wordTokens } from '../wiki/review/wordTokens.ts'
-import { noteCaretLine } from './caretLine.ts'
-import { blanksAtEnd, matchNodes, storedKey } from './matchNodes.ts'
-import { newPlaceOfParagraph, paragraphsIn } from './movedParagraph.ts'
-
-/** Part of a paragraph that is replaced as a whole: a word, a blank, or a node such as a link. */
-interface Piece {
-  key: string
-  from: number
-  to: number
-}
-
-/** The caret of a user who is typing. */
-interface Caret {
-  readonly $head: ResolvedPos
-  /** The new document. */
-  readonly wanted: Node
-  /** The number of the caret's paragraph among the new ones, if it is taken out here and put in elsewhere. */
-  newPlace?: number | undefined
-}
+import { Fragment, type Node, Slice } from '@tiptap/pm/model'
+import { type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
+import { ReplaceStep } from '@tiptap/pm/transform'
+import { SOURCE_ATTRIBUTES } from '../wiki/review/blockChanges.ts'
+import { type DiffRun, diffRuns } from '../wiki/review/sequenceDiff.ts'
 
 /**
  * Changes the document of `tr` into `wanted`, but keeps what no file can hold: blanks at the end of a paragraph, and
- * the empty line in which the user is about to write. `isTyping` says that the next keys go to the caret. The
- * caret then follows its paragraph into a list or a quote. If the paragraph is removed, the caret gets an empty line, so
- * that the next words join no other paragraph.
+ * the empty line in which the user is about to write.
  */
-export function replaceChanges(tr: Transaction, wanted: Node, isTyping: boolean): void {
+export function replaceChanges(tr: Transaction, wanted: Node): void {
   const { selection } = tr
-  const isCaret = selection instanceof TextSelection && selection.empty
-  const caret: Caret | null = isTyping && isCaret ? { $head: selection.$head, wanted } : null
-  replaceChildren(tr, tr.doc, wanted, 0, caret)
-  if (caret?.newPlace !== undefined) moveCaret(tr, caret.$head, caret.newPlace)
-  else if (tr.selectionSet) noteCaretLine(tr)
-  if (!(selection instanceof TextSelection) || tr.selectionSet || !tr.docChanged) return
-  follow(tr, selection, tr.mapping)
+  replaceChildren(tr, tr.doc, wanted, 0, selection.empty ? selection.head : null)
+  keepCaret(tr, selection)
 }
 
-/** Puts the caret back into its paragraph after `tr` has replaced the blocks around it. */
-export function returnCaret(tr: Transaction, { $head }: Selection): void {
-  if (!tr.mapping.mapResult($head.pos).deletedAcross) return
-  const newPlace = newPlaceOfParagraph($head, tr.doc)
-  if (newPlace !== undefined) moveCaret(tr, $head, newPlace)
+/** Keeps the caret before words that `tr` has added there. Behind words that it has replaced, it goes behind the new ones. */
+export function keepCaret(tr: Transaction, selection: Selection): void {
+  if (!tr.docChanged || !(selection instanceof TextSelection)) return
+  const { mapping, doc } = tr
+  const now = (place: number) => doc.resolve(mapping.map(place, mapping.mapResult(place, -1).deletedBefore ? 1 : -1))
+  tr.setSelection(TextSelection.between(now(selection.anchor), now(selection.head), -1))
 }
 
-function follow(tr: Transaction, { $anchor, $head }: Selection, changes: Mapping): void {
-  // The caret stays before words that are added right there.
-  const now = ({ pos, parentOffset }: ResolvedPos) => tr.doc.resolve(changes.map(pos, parentOffset > 0 ? -1 : 1))
-  tr.setSelection(TextSelection.between(now($anchor), now($head)))
-}
-
-/**
- * Changes the children of `old` into those of `wanted`. `start` is where the content of `old` begins. The last change
- * is made first, so the positions before it hold.
- */
-function replaceChildren(tr: Transaction, old: Node, wanted: Node, start: number, caret: Caret | null): void {
-  const [nodes, newNodes] = [old.children, wanted.children]
-  const starts = [start]
-  for (const { nodeSize } of nodes) starts.push((starts.at(-1) ?? start) + nodeSize)
-  const startOf = (index: number) => starts[index] ?? start
-  const caretIndex = caret === null ? -1 : nodes.findIndex((_node, index) => caret.$head.pos < startOf(index + 1))
-  const holdsNewLine = caretIndex > 0 && isEmptyTextblock(nodes[caretIndex])
-
-  function replace(from: number, to: number, content: readonly Node[]): void {
-    const holdsCaret = from <= caretIndex && caretIndex < to
-    if (caret && holdsCaret) caret.newPlace = newPlaceOfParagraph(caret.$head, caret.wanted)
-    const losesCaret = holdsCaret && caret?.newPlace === undefined
-    replaceRange(tr, startOf(losesCaret ? caretIndex + 1 : from), startOf(to), content)
-    if (!losesCaret) return
-    if (!holdsNewLine) leaveLine(tr, old, caretIndex, startOf(caretIndex))
-    replaceRange(tr, startOf(from), startOf(caretIndex), [])
-  }
-
-  const became = matchNodes(nodes, newNodes, holdsNewLine ? caretIndex : -1)
-  let [end, newEnd] = [nodes.length, newNodes.length]
-  for (let index = nodes.length - 1; index >= 0; index--) {
-    const newIndex = became[index]
-    const [node, newNode] = [nodes[index], newNodes[newIndex ?? -1]]
-    if (newIndex === undefined || !node || !newNode) continue
-    replace(index + 1, end, newNodes.slice(newIndex + 1, newEnd))
-    replaceNode(tr, node, newNode, startOf(index), index === caretIndex ? caret : null)
-    ;[end, newEnd] = [index, newIndex]
-  }
-  replace(0, end, newNodes.slice(0, newEnd))
-}
-
-function replaceNode(tr: Transaction, old: Node, wanted: Node, position: number, caret: Caret | null): void {
-  if (old === wanted || storedKey(old) === storedKey(wanted)) return
-  if (old.isTextblock) replaceWords(tr, old, wanted, position + 1)
-  else if (!old.isLeaf) replaceChildren(tr, old, wanted, position + 1, caret)
+/** Changes the node at `position` into `wanted`. An empty line that holds `caret` stays. */
+export function replaceNode(tr: Transaction, old: Node, wanted: Node, position: number, caret: number | null): void {
   if (old.type !== wanted.type) {
-    tr.setNodeMarkup(position, wanted.type, wanted.attrs)
+    replaceRange(tr, position, position + old.nodeSize, Fragment.from(wanted))
     return
   }
+  if (old.inlineContent) replaceWords(tr, old, wanted, position + 1)
+  else replaceChildren(tr, old, wanted, position + 1, caret)
   for (const [name, value] of Object.entries(wanted.attrs)) {
     if (JSON.stringify(value) !== JSON.stringify(old.attrs[name])) tr.setNodeAttribute(position, name, value)
   }
 }
 
-/**
- * Puts the caret into its paragraph at the new place. The paragraph first gets its old words, so that the caret stays
- * where it was among them while the others change.
- */
-function moveCaret(tr: Transaction, $head: ResolvedPos, newPlace: number): void {
-  const moved = paragraphsIn(tr.doc)[newPlace]
-  if (!moved) return
-  const start = moved.position + 1
-  replaceRange(tr, start, start + moved.node.content.size, $head.parent.children)
-  const caret = TextSelection.create(tr.doc, start + $head.parentOffset)
-  const stepsBefore = tr.steps.length
-  replaceWords(tr, $head.parent, moved.node, start)
-  follow(tr, caret, tr.mapping.slice(stepsBefore))
-}
+/** `start` is where the content of `old` begins. The last change is made first, so the positions before it hold. */
+function replaceChildren(tr: Transaction, old: Node, wanted: Node, start: number, caret: number | null): void {
+  const starts = [start]
+  for (const { nodeSize } of old.children) starts.push((starts.at(-1) ?? start) + nodeSize)
+  const startOf = (index: number) => starts[index] ?? start
 
-function replaceWords(tr: Transaction, old: Node, wanted: Node, start: number): void {
-  const end = old.content.size - (blanksAtEnd(wanted) > 0 ? 0 : blanksAtEnd(old))
-  const [pieces, newPieces] = [piecesOf(old, end), piecesOf(wanted, wanted.content.size)]
-  const keysOf = (some: readonly Piece[]) => some.map(({ key }) => key)
-  for (const { from, to, bFrom, bTo } of diffRuns(keysOf(pieces), keysOf(newPieces)).reverse()) {
-    const first = pieces[from]?.from ?? end
-    const last = from < to ? (pieces[to - 1]?.to ?? first) : first
-    const content = bFrom < bTo ? wanted.content.cut(newPieces[bFrom]?.from ?? 0, newPieces[bTo - 1]?.to) : null
-    replaceRange(tr, start + first, start + last, content ? content.content : [])
+  function replaceRun({ from, to, bFrom, bTo }: DiffRun): void {
+    const pairs = Math.min(to - from, bTo - bFrom)
+    replaceRange(tr, startOf(from + pairs), startOf(to), Fragment.from(wanted.children.slice(bFrom + pairs, bTo)))
+    for (let pair = pairs - 1; pair >= 0; pair--) {
+      replaceNode(tr, old.child(from + pair), wanted.child(bFrom + pair), startOf(from + pair), caret)
+    }
+  }
+
+  const newLine = old.children.findIndex(
+    (node, index) => index > 0 && isEmptyLine(node) && startOf(index) + 1 === caret,
+  )
+  for (const run of diffRuns(old.children.map(storedKey), wanted.children.map(storedKey)).reverse()) {
+    const { from, to, bFrom, bTo } = run
+    if (from <= newLine && newLine < to) {
+      const bLine = Math.min(bFrom + newLine - from, bTo)
+      replaceRun({ from: newLine + 1, to, bFrom: bLine, bTo })
+      replaceRun({ from, to: newLine, bFrom, bTo: bLine })
+    } else replaceRun(run)
   }
 }
 
-function piecesOf(textblock: Node, end: number): Piece[] {
-  const pieces: Piece[] = []
-  textblock.forEach((child, offset) => {
-    const marks = JSON.stringify(child.marks)
-    let from = offset
-    for (const part of child.text === undefined ? [storedKey(child)] : wordTokens(child.text)) {
-      const to = from + (child.text === undefined ? child.nodeSize : part.length)
-      if (from < end) pieces.push({ key: marks + part, from, to })
-      from = to
-    }
-  })
-  return pieces
+function replaceWords(tr: Transaction, old: Node, wanted: Node, start: number): void {
+  const content = blanksAtEnd(wanted) > 0 ? old.content : withoutBlanksAtEnd(old)
+  const from = content.findDiffStart(wanted.content)
+  const ends = content.findDiffEnd(wanted.content)
+  if (from === null || ends === null) return
+  // What is equal at both ends counts only for the start.
+  const shared = Math.max(0, from - Math.min(ends.a, ends.b))
+  replaceRange(tr, start + from, start + ends.a + shared, wanted.content.cut(from, ends.b + shared))
 }
 
 /** Puts in exactly these nodes, or throws, unlike the transaction's own commands. */
-function replaceRange(tr: Transaction, from: number, to: number, nodes: readonly Node[]): void {
-  if (from < to || nodes.length > 0) tr.step(new ReplaceStep(from, to, new Slice(Fragment.from(nodes), 0, 0)))
+function replaceRange(tr: Transaction, from: number, to: number, content: Fragment): void {
+  if (from < to || content.size > 0) tr.step(new ReplaceStep(from, to, new Slice(content, 0, 0)))
 }
 
-/** Puts an empty line in place of a removed child of `parent`. A row or a cell of a table leaves none. */
-function leaveLine(tr: Transaction, parent: Node, index: number, position: number): void {
-  const { type, nodeSize } = parent.child(index)
-  const line = type.name.endsWith('Item') ? type : parent.type.schema.nodes.paragraph
-  const node = line && parent.canReplaceWith(index, index + 1, line) ? line.createAndFill() : null
-  replaceRange(tr, position, position + nodeSize, node ? [node] : [])
-  if (node) tr.setSelection(Selection.near(tr.doc.resolve(position + 1)))
+/** Returns a key that is the same for two nodes which a file holds as the same text with the same block ids. */
+export function storedKey(node: Node): string {
+  const { [SOURCE_ATTRIBUTES[node.type.name] ?? '']: _source, ...attrs } = node.attrs
+  const own = JSON.stringify([node.type.name, attrs, node.marks])
+  if (node.isLeaf) return own + (node.text ?? '')
+  return `${own}<${withoutBlanksAtEnd(node).content.map(storedKey).join('')}>`
 }
 
-function isEmptyTextblock(node: Node | undefined): boolean {
-  return node?.isTextblock === true && node.content.size === 0
+function withoutBlanksAtEnd(node: Node): Fragment {
+  return node.isTextblock ? node.content.cut(0, node.content.size - blanksAtEnd(node)) : node.content
+}
+
+/** Returns how many blanks end the node. A file does not hold them, except in code. */
+function blanksAtEnd({ lastChild, type }: Node): number {
+  return lastChild?.text === undefined || type.spec.code ? 0 : lastChild.text.length - lastChild.text.trimEnd().length
+}
+
+function isEmptyLine(node: Node): boolean {
+  return node.isTextblock && node.content.size === 0
 }

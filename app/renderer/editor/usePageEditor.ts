@@ -6,12 +6,12 @@ import type { EditorState, Selection, Transaction } from '@tiptap/pm/state'
 import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import { i18n } from '../i18n/index.ts'
 import { finishBeforeEnding } from '../platform/ending.ts'
+import { diffRuns, equalItems } from '../wiki/review/sequenceDiff.ts'
 import type { EditorChange, LatestProps, ShownText } from './editorProps.ts'
-import { matchNodes, storedKey } from './matchNodes.ts'
 import { isModuleStateChange } from './modules/moduleChanges.ts'
 import { attachNodeStore, type WikiNodeStore } from './nodes/nodeContext.ts'
 import { loadPageContent } from './pageContent.ts'
-import { replaceChanges } from './replaceChanges.ts'
+import { replaceChanges, storedKey } from './replaceChanges.ts'
 import { withSteadyLine } from './steadyLine.ts'
 import { wordEnd } from './wordEnd.ts'
 
@@ -89,7 +89,7 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
       const wanted = schema.nodeFromJSON(changed.initial)
       const shown = word ? withUnfinishedWord(wanted, word.before, state) : wanted
       if (word && (!shown || !view.composing)) return word.reported
-      const tr = transactionTo(shown ?? wanted, state, view.editable && view.hasFocus())
+      const tr = transactionTo(shown ?? wanted, state)
       if (view.composing && !keepsBlockAt(tr, state.selection)) return word?.reported ?? wordEnd(view.dom)
       if (word) word.before = wanted
       content = changed
@@ -134,10 +134,10 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
   return editor
 }
 
-function transactionTo(wanted: Node, state: EditorState, isTyping: boolean): Transaction {
+function transactionTo(wanted: Node, state: EditorState): Transaction {
   try {
     const { tr } = state
-    replaceChanges(tr, wanted, isTyping)
+    replaceChanges(tr, wanted)
     return tr
   } catch (error) {
     // An old text on the screen would be worse than a caret that has moved.
@@ -149,10 +149,10 @@ function transactionTo(wanted: Node, state: EditorState, isTyping: boolean): Tra
 /** Returns `wanted` with the block of the word being composed as the screen shows it; null if that block differs. */
 function withUnfinishedWord(wanted: Node, before: Node, { doc, selection }: EditorState): Node | null {
   const index = selection.$from.index(0)
-  const newIndex = matchNodes(before.children, wanted.children, -1)[index]
-  const [old, now] = [before.maybeChild(index), wanted.maybeChild(newIndex ?? -1)]
-  if (doc.childCount !== before.childCount || newIndex === undefined || !old || !now) return null
-  return storedKey(old) === storedKey(now) ? wanted.copy(wanted.content.replaceChild(newIndex, doc.child(index))) : null
+  const runs = diffRuns(before.children.map(storedKey), wanted.children.map(storedKey))
+  const newIndex = equalItems(runs, before.childCount)[index]
+  if (doc.childCount !== before.childCount || newIndex === undefined) return null
+  return wanted.copy(wanted.content.replaceChild(newIndex, doc.child(index)))
 }
 
 function keepsBlockAt({ mapping, doc }: Transaction, { $from }: Selection): boolean {

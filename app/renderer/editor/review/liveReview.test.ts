@@ -117,7 +117,7 @@ describe('keeping and undoing in the editor', () => {
   test.each([
     ['- Bo\n- mine\n- AI', '- mine\n- AI', '- Bo\n- minex\n- AI'],
     ['- Bo\n- mine\n\nEnd', '- Bo\n\nmine\n\nEnd', '- Bo\n- minex\n\nEnd'],
-    ['The lake is mine now', 'The ice is mine', 'The lake is minex now'],
+    ['The lake is mine', 'The ice is mine', 'The lake is minex'],
   ])('after "Reject all" the user types on where the caret stood: %j', (snapshot, text, typed) => {
     const { editor, actions, save } = reviewOf(snapshot, text)
     editor.state.doc.descendants((node, position) => {

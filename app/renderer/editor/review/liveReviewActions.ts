@@ -3,10 +3,8 @@
 
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import { TextSelection } from '@tiptap/pm/state'
 import { citableBlocksIn, nodeWithCarriedIds } from '../../wiki/review/carryBlockIds.ts'
-import { dropCaretLine } from '../caretLine.ts'
-import { returnCaret } from '../replaceChanges.ts'
+import { keepCaret, replaceNode } from '../replaceChanges.ts'
 import { type LiveReviewChange, liveReviewChanges } from './assistantChanges.ts'
 import { blockStarts, getLiveReview, type LiveReview, setActiveReviewChange } from './liveReview.ts'
 
@@ -39,7 +37,6 @@ export function liveReviewActions(editor: Editor, live: Pick<LiveReview, 'onAcce
 
 /** Only the changed blocks are replaced, so the others keep their ids, the caret and their running modules. */
 function revertChanges(editor: Editor, isChosen: (change: LiveReviewChange) => boolean): void {
-  dropCaretLine(editor)
   const { config, changes } = getLiveReview(editor.state)
   const { tr, doc, schema, selection } = editor.state
   const starts = blockStarts(doc)
@@ -47,10 +44,11 @@ function revertChanges(editor: Editor, isChosen: (change: LiveReviewChange) => b
   for (const { oldNode, newNode, curIndex } of changes.filter(isChosen).toReversed()) {
     const restored = oldNode && newNode ? nodeWithCarriedIds(oldNode, newNode, (id) => knownIds.has(id)) : oldNode
     const from = starts[curIndex] ?? doc.content.size
-    const to = newNode ? from + doc.child(curIndex).nodeSize : from
-    tr.replaceWith(from, to, restored ? schema.nodeFromJSON(restored) : [])
+    if (restored && newNode) replaceNode(tr, doc.child(curIndex), schema.nodeFromJSON(restored), from, null)
+    else if (restored) tr.insert(from, schema.nodeFromJSON(restored))
+    else tr.delete(from, from + doc.child(curIndex).nodeSize)
   }
-  if (selection instanceof TextSelection) returnCaret(tr, selection)
+  keepCaret(tr, selection)
   if (!tr.docChanged) return
   editor.view.dispatch(closeHistory(tr))
   // Otherwise, words typed right afterwards would be undone together with the rejection.

@@ -24,7 +24,7 @@ export interface ReviewChange {
 /** Attributes that only remember how a node was spelt in its file. */
 export const SOURCE_ATTRIBUTES: Record<string, string> = { table: 'wikiRaw', wikiContainer: 'raw' }
 
-/** Nobody needs to review an empty line. The editor leaves one at the caret when the paragraph there is removed. */
+/** Nobody needs to review an empty line. */
 const EMPTY_LINE = canonicalNodeJson({ type: 'paragraph' })
 
 /** Returns the changes in the order of the page. Where blocks gave way to others, the removed ones come first. */

@@ -1,5 +1,5 @@
-// Tells what became of each block of a page in another version of it. The cards of the review, the merges and the open
-// editor all ask here, so that they never take the same block for two different ones.
+// Tells what became of each block of a page in another version of it. The cards of the review and the merges ask
+// here, so that they never take the same block for two different ones.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { diffRuns, equalItems } from './sequenceDiff.ts'
@@ -13,8 +13,6 @@ export interface BlockReader<Block> {
   textOf(block: Block): string
   /** Returns the block's words, which tell how much it has in common with another block. */
   wordsOf(block: Block): string
-  /** Returns whether `now` could be a version of `old` at all. By default, neither may be an empty line. */
-  canBecome?(old: Block, now: Block): boolean
 }
 
 interface Words {
@@ -50,11 +48,9 @@ const knownWords = new WeakMap<object, Words>()
 export function blockPartners<Block extends object>(
   old: readonly Block[],
   now: readonly Block[],
-  reader: BlockReader<Block>,
+  { textOf, wordsOf }: BlockReader<Block>,
 ): Partners {
-  const { textOf, wordsOf } = reader
   const isEmpty = (block: Block) => countedWords(block, wordsOf).isEmpty
-  const canBecome = reader.canBecome ?? ((block, other) => !isEmpty(block) && !isEmpty(other))
   const [oldTexts, nowTexts] = [old.map(textOf), now.map(textOf)]
   const runs = diffRuns(oldTexts, nowTexts)
   const partners: Partners = equalItems(runs, old.length)
@@ -66,7 +62,7 @@ export function blockPartners<Block extends object>(
     const free = range(bFrom, bTo).filter((place) => !moved.has(nowTexts[place] ?? ''))
     for (const [index, place] of changedPartners(left, free, (index, place) => {
       const [block, other] = [old[index], now[place]]
-      return block && other && canBecome(block, other) ? likenessOf(block, other, wordsOf) : null
+      return block && other && !isEmpty(block) && !isEmpty(other) ? likenessOf(block, other, wordsOf) : null
     })) {
       partners[index] = place
     }
@@ -146,7 +142,7 @@ export function wordsOfNode({ text, attrs, content }: EditorNode): string {
 }
 
 /** Returns how often each word stands in the text. Blanks and signs are no words, and capitals make no difference. */
-export function countsOf(text: string): Map<string, number> {
+function countsOf(text: string): Map<string, number> {
   const counts = new Map<string, number>()
   for (const token of wordTokens(text.toLowerCase())) {
     if (/[\p{L}\p{N}]/u.test(token)) counts.set(token, (counts.get(token) ?? 0) + 1)
