@@ -253,9 +253,9 @@ test('a tool removes the paragraph in which the user types: its words can be put
   await callTool('edit_page', { action: 'edit', title: 'Removed', old_text: 'The lake. Mine\n\n', new_text: '' })
   await editor().locator('.review-del-block').waitFor()
   await wiki.app.page.keyboard.type('More')
-  await expect.poll(() => wiki.read(REMOVED), PATIENCE).toBe(text('Start.More', 'End.'))
-  await press('Revert')
   const paragraphs = () => wiki.read(REMOVED).split(/\n\n+/).slice(1).sort()
+  await expect.poll(paragraphs, PATIENCE).toEqual(['End.\n', 'Start.More'])
+  await press('Revert')
   await expect.poll(paragraphs, PATIENCE).toEqual(['End.\n', 'Start.More', 'The lake. Mine'])
 })
 

@@ -9,7 +9,7 @@ type Range = readonly [from: number, to: number]
 export type TokenSegment =
   { kind: 'equal'; a: Range; b: Range } | { kind: 'delete'; a: Range } | { kind: 'insert'; b: Range }
 
-export const TOKEN_DIFF_MAX_CELLS = 4_000_000
+const TOKEN_DIFF_MAX_CELLS = 4_000_000
 /** A text that shares less with its old version is shown as replaced: single changes would be harder to read. */
 const MIN_EQUAL_SHARE = 0.4
 const SHORT_EQUALITY_LENGTH = 2
