@@ -141,22 +141,6 @@ beforeAll(async () => {
       buttonModule('flood', `${POST} setInterval(() => { for (let n = 0; n < 2000; n++) post('state', { n }) })`),
       healthy,
     ],
-    Burden: [
-      buttonModule(
-        'flood',
-        `${POST} const text = 'x'.repeat(1e6); setInterval(() => { for (let n = 0; n < 100; n++) post('state', { text }) })`,
-      ),
-      healthy,
-    ],
-    Busy: [
-      buttonModule(
-        'busy',
-        `for (let step = 0; step <= 150; step++) {
-      quillmereModule.setState({ step, text: 'x'.repeat(60000) })
-      await new Promise((resolve) => setTimeout(resolve, 20))
-    }`,
-      ),
-    ],
     Leaving: [
       htmlModule(
         'links',
@@ -395,31 +379,12 @@ describe('a broken or hostile module', () => {
       .toEqual([[{ real: 1 }, undefined]])
   })
 
-  test.each([
-    ['many', 'Flood'],
-    ['large', 'Burden'],
-  ])('a module is stopped when it floods the page with %s messages', async (_kind, title) => {
-    await open(title)
+  test('a module is stopped when it floods the page with messages', async () => {
+    await open('Flood')
     await inFrame('healthy').getByText('Go').waitFor()
     await inFrame('flood').getByText('Go').click()
     await expect.poll(() => errorOf('flood'), PATIENT).toBe(LOAD_FAILED)
     await expectWorking('healthy')
-  })
-
-  test('a busy module on a slow machine is not taken for one that floods the page', async () => {
-    await open('Busy')
-    const restore = await page.evaluateHandle(() => {
-      const property = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'data') as PropertyDescriptor
-      function get(this: MessageEvent): unknown {
-        for (const end = performance.now() + 20; performance.now() < end; );
-        return property.get?.call(this)
-      }
-      Object.defineProperty(MessageEvent.prototype, 'data', { ...property, get })
-      return () => Object.defineProperty(MessageEvent.prototype, 'data', property)
-    })
-    await inFrame('busy').getByText('Go').click()
-    await expect.poll(() => saved('Busy'), PATIENT).toMatchObject([{ state: { step: 150 } }])
-    await restore.evaluate((run) => void run())
   })
 
   test('a module cannot leave its document', async () => {

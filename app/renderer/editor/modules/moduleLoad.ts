@@ -3,7 +3,6 @@
 import {
   isModuleJsonObject as isModuleState,
   isModuleTextsObject as isModuleTexts,
-  MODULE_STATE_LIMIT,
   type ModuleFormat,
   type ModuleState,
   type ModuleTexts,
@@ -34,19 +33,7 @@ const READY_AFTER_LOAD_MS = 2000
  * leaves room for what piles up while the page itself is busy for some seconds.
  */
 const ALLOWANCE = { atOnce: 1500, perSecond: 500 }
-const COSTS = {
-  message: 1,
-  /** A state of the size that the bridge allows. */
-  fullMessage: 8,
-  /**
-   * The cost of each millisecond for a message that the bridge would not send. While the page unpacks a large one, it
-   * can do nothing else.
-   */
-  unpackingMs: 5,
-  pageChange: 8,
-  stolenFocus: 700,
-}
-const OVERSIZED = 4 * MODULE_STATE_LIMIT
+const COSTS = { message: 1, pageChange: 8, stolenFocus: 700 }
 
 /**
  * The module's values in the page, and the functions that the page wants to be called. They may change during a load.
@@ -144,16 +131,9 @@ export function startModuleLoad(format: ModuleFormat, source: string, host: Modu
 
   function receive(event: MessageEvent<ModuleFrameMessage<FrameMessageType> | null>): void {
     if (!moduleDocument || !event.source || event.source !== host.getFrame()?.contentWindow) return
-    if (!spend(COSTS.message)) return
-    const startMs = performance.now()
-    const { data } = event // Reading `data` unpacks the message.
-    const unpackingMs = performance.now() - startMs
-    // On a busy machine a small message takes long as well, which is no fault of the module.
-    const size = sizeOf(data)
-    const isOversized = size >= OVERSIZED
-    if (!spend(isOversized ? unpackingMs * COSTS.unpackingMs : (size / MODULE_STATE_LIMIT) * COSTS.fullMessage)) return
-    if (data?.channel !== MODULE_CHANNEL || data.token !== token || !staysInPlace()) return
-    const { type, value } = data
+    if (!spend(COSTS.message) || event.data?.channel !== MODULE_CHANNEL || event.data.token !== token) return
+    if (!staysInPlace()) return
+    const { type, value } = event.data
     const page = host.getPage()
     if (type === 'alive') bridgeSecret ??= value
     if (type === 'ready') becomeReady()
@@ -213,26 +193,6 @@ function allowance(onSpent: () => void): (cost: number) => boolean {
     if (left < 0) onSpent()
     return left >= 0
   }
-}
-
-/**
- * Returns the size of a message, at most the length of its JSON. Counts up to `OVERSIZED`, which also stands for what
- * JSON does not know.
- */
-function sizeOf(message: unknown): number {
-  let size = 0
-  const uncounted = [message]
-  while (uncounted.length > 0 && size < OVERSIZED) {
-    const part = uncounted.pop()
-    if (typeof part === 'string') size += part.length
-    if (typeof part === 'bigint') return OVERSIZED
-    if (typeof part !== 'object' || part === null) continue
-    if (!Array.isArray(part) && Object.getPrototypeOf(part) !== Object.prototype) return OVERSIZED
-    const members = Array.isArray(part) ? part : Object.entries(part).flat()
-    size += members.length
-    if (size < OVERSIZED) for (const member of members) uncounted.push(member)
-  }
-  return size
 }
 
 const clampHeight = (height: number): number =>
