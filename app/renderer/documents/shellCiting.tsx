@@ -17,14 +17,11 @@ const finish = () => useCiteSessionStore.getState().finish()
 
 export function useShellCiteSession({ state, enabled, dispatch }: PageTabs, onStart: () => void): CiteSession | null {
   const session = useCiteSessionStore((store) => store.session)
-  const sessionId = session?.id
   /** True if a session has opened the second pane, which is closed after the last session that follows. */
   const openedPane = useRef(false)
-  const idWithSource = useRef<number>(undefined)
+  const sessionWithSource = useRef<CiteSession | null>(null)
 
-  const start = useEffectEvent(() => {
-    if (!session) return
-    const { sourceRel, targetRel } = session
+  const start = useEffectEvent(({ sourceRel, targetRel }: CiteSession) => {
     if (!enabled) {
       toast(i18n.t('page:shell.tooNarrowToCite'))
       finish()
@@ -39,13 +36,13 @@ export function useShellCiteSession({ state, enabled, dispatch }: PageTabs, onSt
     openedPane.current = false
     if (side) dispatch({ type: 'closePane', pane: side.id })
   })
-  useEffect(() => (sessionId === undefined ? end() : start()), [sessionId])
+  useEffect(() => (session ? start(session) : end()), [session])
 
   const isSourceOpen = session !== null && findTabByRel(state, session.sourceRel) !== null
   useEffect(() => {
-    if (isSourceOpen) idWithSource.current = sessionId
-    else if (sessionId !== undefined && idWithSource.current === sessionId) finish()
-  }, [sessionId, isSourceOpen])
+    if (isSourceOpen) sessionWithSource.current = session
+    else if (session && sessionWithSource.current === session) finish()
+  }, [session, isSourceOpen])
 
   useEffect(() => finish, [])
   return session

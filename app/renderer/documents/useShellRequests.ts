@@ -2,7 +2,6 @@
 // renames.
 
 import { useEffect, useEffectEvent, useRef } from 'react'
-import { useCiteSessionStore } from '../editor/cite/citeSession.ts'
 import { usePeekRequestStore } from '../navigation/usePeekRequestStore.ts'
 import { bookTabRel } from '../wiki/tabs/tabsState.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
@@ -34,11 +33,7 @@ export function useShellRequests(tabs: PageTabs, shell: DocumentShellProps): voi
     if (!enabled) return
     return useWikiStore.subscribe(({ root, lastRelMoves }, before) => {
       if (lastRelMoves === before.lastRelMoves || lastRelMoves?.root !== root) return
-      for (const move of lastRelMoves.moves) {
-        dispatch({ ...move, type: 'renameRel' })
-        // The cite session follows together with the tabs: it ends when no tab shows its source.
-        useCiteSessionStore.getState().follow(move)
-      }
+      for (const move of lastRelMoves.moves) dispatch({ ...move, type: 'renameRel' })
     })
   }, [enabled, dispatch])
 }

@@ -124,18 +124,6 @@ test.each<[string, (tabId: string, pane: string) => PageTabsAction, string]>([
   expect(line()).toBe(left)
 })
 
-test('a page that is closed by its path while it is being renamed leaves no tab', async () => {
-  show('M a b*')
-  async function save(): Promise<boolean> {
-    useWikiStore.getState().noteRelMoves('/wiki', [{ from: 'a', to: 'c' }])
-    return tabs.dispatch({ type: 'renameRel', from: 'a', to: 'c' })
-  }
-  const stop = registerPageWriter({ root: '/wiki', rel: 'a', save, onHoldChange() {} })
-  await act(() => tabs.dispatch({ type: 'closeRel', rel: 'a' }))
-  stop()
-  expect(line()).toBe('M b*')
-})
-
 test.each<[KeyboardEventInit, string, string]>([
   [{ key: 'Escape' }, 'div', 'M +p b*'],
   [{ key: 'Escape' }, 'input', 'M +p a* b'],

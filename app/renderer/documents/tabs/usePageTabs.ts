@@ -103,7 +103,6 @@ function useGuardedTabs(mainRel: string) {
   const dispatch = useCallback(
     async (action: PageTabsAction) => {
       const rels = pagesLeftBy(latest.current, action)
-      const { lastRelMoves: movesBefore } = useWikiStore.getState()
       if (rels.length > 0) {
         // A second press while the first still waits must not ask a second time.
         if (rels.some((rel) => leaving.current.has(rel))) return false
@@ -114,13 +113,6 @@ function useGuardedTabs(mainRel: string) {
         if (!mayLeave) return false
       }
       apply(action)
-      // If the page was renamed during the wait, its tab has the new path by now.
-      const { lastRelMoves } = useWikiStore.getState()
-      const move =
-        action.type === 'closeRel' &&
-        lastRelMoves !== movesBefore &&
-        lastRelMoves?.moves.find(({ from }) => from === action.rel)
-      if (move) apply({ type: 'closeRel', rel: move.to })
       return true
     },
     [apply],

@@ -5,11 +5,8 @@ import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { toast } from 'sonner'
 import { create } from 'zustand'
 import { i18n } from '../../i18n/index.ts'
-import { titleOfRel } from '../../wiki/paths.ts'
-import type { RelMove } from '../../wiki/useWikiStore.ts'
 
 export interface CiteSession {
-  /** The session's number, which stays the same when one of its pages is renamed. */
   id: number
   targetRel: string
   targetTitle: string
@@ -23,8 +20,6 @@ interface CiteSessionStore {
   session: CiteSession | null
   /** Starts a session in place of a running one, and returns its id. */
   start(session: Omit<CiteSession, 'id'>): number
-  /** Takes over a page's new path if the session has that page. */
-  follow(move: RelMove): void
   finish(): void
 }
 
@@ -36,12 +31,6 @@ export const useCiteSessionStore = create<CiteSessionStore>()((set) => ({
     const id = ++lastId
     set({ session: { ...session, id } })
     return id
-  },
-  follow({ from, to }) {
-    set(({ session }) => {
-      if (session?.targetRel === from) return { session: { ...session, targetRel: to, targetTitle: titleOfRel(to) } }
-      return session?.sourceRel === from ? { session: { ...session, sourceRel: to } } : {}
-    })
   },
   finish: () => set({ session: null }),
 }))

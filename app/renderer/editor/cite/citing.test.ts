@@ -271,15 +271,3 @@ test('a citing session takes no passage from its own page, and ends when its edi
   const taken = [SUMMARY, LAKE, LAKE].map((from) => insertIntoCiteSession(passage('A'), from))
   expect([taken, insert.mock.calls.length]).toEqual([[true, true, false], 1])
 })
-
-test('a citing session goes on under the new names of its page and its source', () => {
-  const { start, follow } = useCiteSessionStore.getState()
-  const id = start({ targetRel: SUMMARY, targetTitle: 'Notes', sourceRel: LAKE, insert: () => true })
-  for (const from of [SUMMARY, LAKE, 'concepts/Other.md']) follow({ from, to: from.replace(/[^/]+$/, 'New.md') })
-  expect(useCiteSessionStore.getState().session).toMatchObject({
-    id,
-    targetRel: SUMMARY.replace(/[^/]+$/, 'New.md'),
-    targetTitle: 'New',
-    sourceRel: LAKE.replace(/[^/]+$/, 'New.md'),
-  })
-})
