@@ -109,7 +109,7 @@ test('a command is shown whole and waits for "Allow"; the closed panel tells whe
   await chat.beginChat(
     { toolCalls: [['bash', { command: `touch refused\u202e${gap}echo one` }]] },
     { toolCalls: [['bash', { command: 'touch allowed' }]] },
-    { content: 'Done.', holdUntil: ending.promise },
+    { content: 'Done.', answerAfter: ending.promise },
   )
   await chat.say('Tidy up')
   await page().keyboard.press('Escape')
@@ -154,7 +154,7 @@ test('questions are answered one by one, also with the panel closed in between',
 })
 
 test('the view follows an answer until the user scrolls up; Stop ends it, and the chat goes on', async () => {
-  await chat.beginChat({ content: lines('Line', 3000), pauseMs: 20, holdUntil: NEVER }, 'Shorter, then.')
+  await chat.beginChat({ content: lines('Line', 3000), pauseMs: 20, answerAfter: NEVER }, 'Shorter, then.')
   const viewport = chat.panel.getByRole('region')
   await chat.say('Tell me all')
   await shown('Line 40.')
@@ -191,7 +191,7 @@ test('a double click sends without stopping, and allows one command, not the nex
 
 test('a message that had not reached the model before Stop or a reload is back in the composer', async () => {
   const hangUp = Promise.withResolvers<void>()
-  await chat.beginChat({ content: 'Looking.', holdUntil: NEVER }, (response) => {
+  await chat.beginChat({ content: 'Looking.', answerAfter: NEVER }, (response) => {
     response.writeHead(200).write('data: {"choices":[{"delta":{"content":"Still looking."}}]}\n\n')
     response.on('close', hangUp.resolve)
   })
@@ -228,7 +228,7 @@ test('what the user has written into the questions of the assistant is back in t
 test('the model reads a message that is sent during its turn after the current step', async () => {
   const step = Promise.withResolvers<void>()
   const account = await chat.beginChat(
-    { content: 'Looking.', holdUntil: step.promise, toolCalls: [['ls', {}]] },
+    { content: 'Looking.', answerAfter: step.promise, toolCalls: [['ls', {}]] },
     'Both.',
   )
   await chat.say('List the pages')
@@ -260,11 +260,11 @@ test('a reopened chat shows failures as the live one did, and a broken-off answe
   const half = { content: 'Ice fl', endsWithoutReason: true }
   const closed = Promise.withResolvers<void>()
   await chat.beginChat(
-    { reasoning: 'Hm.', holdUntil: closed.promise },
+    { reasoning: 'Hm.', answerAfter: closed.promise },
     ...[half, half, 'Ice floats.'],
     { content: 'It is', finishReason: 'length' },
     { toolCalls: [['edit_page', { action: 'delete', titles: ['Reed', 'Moss'] }]] },
-    { content: 'Neither', holdUntil: NEVER },
+    { content: 'Neither', answerAfter: NEVER },
   )
   await chat.say('Why is that?')
   await button('Close').click()
@@ -352,14 +352,19 @@ test('a file that is dropped on the panel is attached', async () => {
 })
 
 test('Stop works right after the first message', async () => {
-  await chat.beginChat({ holdUntil: NEVER })
+  await chat.beginChat({ answerAfter: NEVER })
   await chat.say('Never mind')
   await button('Stop').click()
   await expectLines('Never mind', 'Stopped')
 })
 
 test("an empty account is reported, and a chat goes on after a crash of the assistant's process", async () => {
-  const account = await chat.beginChat('Ice floats.', REFUSALS.noBalance, { content: 'Hm', holdUntil: NEVER }, 'Back.')
+  const account = await chat.beginChat(
+    'Ice floats.',
+    REFUSALS.noBalance,
+    { content: 'Hm', answerAfter: NEVER },
+    'Back.',
+  )
   await chat.ask('First')
   await chat.ask('Second')
   await shown('Your DeepSeek balance is too low')

@@ -95,8 +95,8 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
     emit({ type: 'done', aborted: event.aborted, tokens: tokens.total, cost })
   })
 
-  // The runtime ignores an abort while it prepares a turn. So a message holds this queue until its turn runs, and Stop
-  // holds it until the turn has ended.
+  // The runtime ignores an abort while it prepares a turn. So a message keeps this queue busy until its turn runs,
+  // and Stop until the turn has ended.
   const inOrder = serialQueue()
 
   async function abort(): Promise<void> {

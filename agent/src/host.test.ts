@@ -245,7 +245,7 @@ test('Stop does not wait for a slow tool, and drops a message that the model has
 
 test('Stop works while a turn is being prepared, even if the application does not say where the user is', async () => {
   const { host, start } = await setUpChat({ app: () => NEVER })
-  const chat = await start([{ holdUntil: NEVER }])
+  const chat = await start([{ answerAfter: NEVER }])
   await Promise.all([host.ask('send', { text: '别丢了', attachments: [] }), host.ask('stop', {})])
   expect(await host.eventsUntil('done')).toMatchObject([{ type: 'message_taken' }, { type: 'done', aborted: true }])
   expect((await start([], { session: { open: chat.path } })).history).toEqual([

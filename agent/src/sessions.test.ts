@@ -42,7 +42,7 @@ test('chats are listed newest first, keep a new name, and are deleted with their
     { path: open, title: '光', modified: expect.any(Number) },
     { path: older, title: '第 0 个', modified: expect.any(Number) },
   ])
-  const { history } = await start([{ content: '说到一半', holdUntil: new Promise(() => {}) }], { session: { open } })
+  const { history } = await start([{ content: '说到一半', answerAfter: new Promise(() => {}) }], { session: { open } })
   expect(history).toMatchObject([{ files: [file(IDS[1] ?? '', dataDir)] }, {}, { text: '接着说' }, {}])
 
   await host.ask('delete', { path: older })

@@ -2,7 +2,7 @@
 
 import { useEffect, useRef } from 'react'
 import { useTranslation } from '../i18n/index.ts'
-import { holdSelectionWhileIn } from '../tools/userSelection.ts'
+import { keepSelectionWhileIn } from '../tools/userSelection.ts'
 import { AssistantDisc, cn, focusRing, Tooltip, TooltipContent, TooltipTrigger } from '../ui/index.ts'
 import { onDemand } from '../widgets/onDemand.tsx'
 import { busyStatusText, type Pill, pillOf, useSettledStatus, waitingFor } from './agentStatus.ts'
@@ -40,7 +40,7 @@ export function AgentPanel({ onOpenPage }: AgentPanelProps) {
     if (open) prepare()
   }, [open])
 
-  useEffect(() => holdSelectionWhileIn('[data-assistant-panel], [data-assistant-disc]'), [])
+  useEffect(() => keepSelectionWhileIn('[data-assistant-panel], [data-assistant-disc]'), [])
 
   function close(): void {
     setPanelOpen(false)

@@ -45,7 +45,7 @@ async function show(props: Parameters<typeof View>[0] & { key?: string } = {}): 
   const { key, ...rest } = props
   act(() => view.render(<View key={key} {...rest} />))
   await settle()
-  if (layoutWorkers.isHeld || props.paused) return
+  if (layoutWorkers.isBusy || props.paused) return
   while (layout.busy) await act(() => new Promise((resolve) => setTimeout(resolve)))
   await settle()
 }
@@ -132,7 +132,7 @@ test('a page that has no topic in the middle of a rename keeps its place', async
 })
 
 test('a scan during the first layout does not make it begin again', async () => {
-  layoutWorkers.isHeld = true
+  layoutWorkers.isBusy = true
   await show()
   await show({ paused: true, canPrune: false })
   await show()
@@ -168,7 +168,7 @@ test('all unclassified nodes get new places when one more joins them', async () 
 
 test('known nodes are shown during a computation, and a drag wins over its result', async () => {
   await show()
-  layoutWorkers.isHeld = true
+  layoutWorkers.isBusy = true
   await show({ key: 'again', map: GROWN })
   expect([layout.busy, layout.positions.size]).toEqual([true, 6])
   await drag(MUD)
@@ -196,7 +196,7 @@ test('a drag that ends during a scan is saved, but never an infinite position', 
 test('a newly chosen folder starts without the positions, the worker and the drag of the folder before', async () => {
   await show()
   const before = await readRootLayout('/wiki')
-  layoutWorkers.isHeld = true
+  layoutWorkers.isBusy = true
   await show({ map: GROWN })
   await show({ root: '/other', map: testMap({ 'questions/Bees.md': {} }), canPrune: false })
   expect([layout.positions.size, layout.busy, layoutWorkers.started[1]?.isStopped]).toEqual([0, true, true])
@@ -223,12 +223,12 @@ test.each(['{"/wiki":', '[]', '{"/other":{"a":{"x":1,"y":null}}}'])(
 )
 
 test('a failed computation and a failed save show an error and can be tried again', async () => {
-  layoutWorkers.isHeld = true
+  layoutWorkers.isBusy = true
   await show()
   act(() => layoutWorkers.started[0]?.onerror?.({ message: 'out of memory' }))
   await settle()
   expect([layout.busy, layout.error]).toEqual([false, i18n.t('map:layout.computeFailed')])
-  layoutWorkers.isHeld = false
+  layoutWorkers.isBusy = false
   act(() => layout.retry())
   await show()
 

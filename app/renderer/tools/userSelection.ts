@@ -1,33 +1,33 @@
 // The text that the user has selected, for the assistant. A page has one selection only, so a click into the message
-// box ends it just before the question about it is asked: it is then held, and stays marked, until the user selects
+// box ends it just before the question about it is asked: it is then kept, and stays marked, until the user selects
 // or clicks anywhere else.
 
-const HELD_HIGHLIGHT = 'held-selection'
+const KEPT_HIGHLIGHT = 'kept-selection'
 
 interface LastSelection {
   range: Range
   /** The selected text with its line breaks, which a range leaves out. */
   text: string
-  /** The text that the range held when the user turned to the assistant. */
-  held?: string
+  /** The text of the range when the user turned to the assistant. */
+  kept?: string
 }
 
 /** The newest selection outside the assistant. */
 let last: LastSelection | null = null
 
 /**
- * Holds the selection while the user is in the assistant. `assistant` is a selector for its elements. Returns a
+ * Keeps the selection while the user is in the assistant. `assistant` is a selector for its elements. Returns a
  * function that stops this.
  */
-export function holdSelectionWhileIn(assistant: string): () => void {
+export function keepSelectionWhileIn(assistant: string): () => void {
   const isInAssistant = (node: Node | null) => Boolean(node && elementAt(node)?.closest(assistant))
 
   function follow(): void {
     const selection = getSelection()
     const anchor = selection?.anchorNode ?? null
     // A menu of the assistant floats outside it, and leaves no selection at all.
-    if (isInAssistant(anchor) || (!anchor && (last?.held || isInAssistant(document.activeElement)))) {
-      hold()
+    if (isInAssistant(anchor) || (!anchor && (last?.kept || isInAssistant(document.activeElement)))) {
+      keep()
       return
     }
     forget()
@@ -36,7 +36,7 @@ export function holdSelectionWhileIn(assistant: string): () => void {
   }
 
   function leaveForFrame(): void {
-    if (last?.held && document.activeElement instanceof HTMLIFrameElement) forget()
+    if (last?.kept && document.activeElement instanceof HTMLIFrameElement) forget()
   }
 
   document.addEventListener('selectionchange', follow)
@@ -56,24 +56,24 @@ export function holdSelectionWhileIn(assistant: string): () => void {
 export function currentSelectionText(): string | null {
   const focused = document.activeElement instanceof HTMLIFrameElement ? document.activeElement.contentDocument : null
   const frames = [...document.querySelectorAll('iframe')].filter(isShown).map((frame) => frame.contentDocument)
-  const texts = [selectedIn(focused), selectedIn(document), heldText(), ...frames.map(selectedIn)]
+  const texts = [selectedIn(focused), selectedIn(document), keptText(), ...frames.map(selectedIn)]
   return texts.find((text) => text?.trim()) ?? null
 }
 
-function hold(): void {
-  if (!last || last.held) return
-  last.held = last.range.toString()
-  CSS.highlights.set(HELD_HIGHLIGHT, new Highlight(last.range))
+function keep(): void {
+  if (!last || last.kept) return
+  last.kept = last.range.toString()
+  CSS.highlights.set(KEPT_HIGHLIGHT, new Highlight(last.range))
 }
 
 function forget(): void {
-  if (last?.held) CSS.highlights.delete(HELD_HIGHLIGHT)
+  if (last?.kept) CSS.highlights.delete(KEPT_HIGHLIGHT)
   last = null
 }
 
-/** Returns the held text; undefined once it has been rewritten, or its screen was left. */
-function heldText(): string | undefined {
-  if (!last?.held || last.range.toString() !== last.held) return undefined
+/** Returns the kept text; undefined once it has been rewritten, or its screen was left. */
+function keptText(): string | undefined {
+  if (!last?.kept || last.range.toString() !== last.kept) return undefined
   return isShown(elementAt(last.range.commonAncestorContainer)) ? last.text : undefined
 }
 

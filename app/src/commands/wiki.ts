@@ -78,7 +78,7 @@ registerCommand(
 )
 
 onCommit((outcome) => {
-  if (outcome.state !== 'held' && outcome.state !== 'none') emit('wiki-not-committed', stateOf(outcome))
+  if (outcome.state !== 'committed' && outcome.state !== 'none') emit('wiki-not-committed', stateOf(outcome))
 })
 
 function stateOf({ state, reason }: CommitOutcome): HistoryState {

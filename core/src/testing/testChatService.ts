@@ -16,7 +16,7 @@ export interface ModelMessage {
   /** The pause after each piece of eight characters. */
   pauseMs?: number
   /** The stream waits for this promise after the text. */
-  holdUntil?: Promise<unknown>
+  answerAfter?: Promise<unknown>
   /** The connection breaks off after the text. */
   isCut?: boolean
   /** The stream ends normally after the text, but without a finish reason. */
@@ -137,7 +137,7 @@ async function stream(response: ServerResponse, model: unknown, message: ModelMe
   send({ role: 'assistant', content: '' })
   await sendInPieces(reasoning, (piece) => ({ reasoning_content: piece }))
   await sendInPieces(String(content), (piece) => ({ content: piece }))
-  await message.holdUntil
+  await message.answerAfter
   if (message.isCut) {
     response.write('\n', () => response.destroy())
     return

@@ -15,7 +15,7 @@ export async function notCommittedNote(
   lang: UiLanguage,
 ): Promise<string | null> {
   const { state, reason } = await deps.historyOf(rels)
-  if (state === 'held') return null
+  if (state === 'committed') return null
   const why = reason || pick(lang, NO_GIT)
   return pick(lang, {
     zh: `改动已写到磁盘，但没能提交（${why}）：被删掉或覆盖的内容不一定能从 git 历史里找回。请告诉用户。`,

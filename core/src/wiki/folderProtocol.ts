@@ -36,8 +36,8 @@ export interface HistoryState<Reason = string> {
    * merge or the like open, and nothing is committed until it has ended. "unallowed": git would run programs of the
    * folder that the user has not allowed.
    */
-  state: 'held' | 'none' | 'ignored' | 'paused' | 'unallowed' | 'failed'
-  /** The reason as the user reads it, or git's message after a failure. Empty for "held" and "none". */
+  state: 'committed' | 'none' | 'ignored' | 'paused' | 'unallowed' | 'failed'
+  /** The reason as the user reads it, or git's message after a failure. Empty for "committed" and "none". */
   reason: Reason
 }
 

@@ -34,7 +34,7 @@ export function CollectButton({ variant = 'solid', className, busy, ...on }: Col
   const label = t(busy ? 'collect.collecting' : 'collect.collect')
   const main = { size: 'sm', busy, onClick: () => on.onCollect(), className: 'rounded-r-none' } as const
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: only holds clicks back
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: only stops clicks
     <div onClick={keepInside} className={cn('flex shrink-0', className)}>
       {isQuiet ? (
         <IconButton label={label} {...main}>

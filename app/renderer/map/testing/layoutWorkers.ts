@@ -4,8 +4,8 @@ import { beforeEach, vi } from 'vitest'
 import { layoutKnowledgeMap } from '../layout/layoutKnowledgeMap.ts'
 import type { LayoutWorkerReply, LayoutWorkerRequest } from '../layout/layoutMessages.ts'
 
-/** The workers of the current test. With `isHeld` they answer only when the test tells them to. */
-export const layoutWorkers = { started: [] as LayoutWorker[], isHeld: false }
+/** The workers of the current test. With `isBusy` they answer only when the test tells them to. */
+export const layoutWorkers = { started: [] as LayoutWorker[], isBusy: false }
 
 class LayoutWorker {
   onmessage?: (event: { data: LayoutWorkerReply }) => void
@@ -16,7 +16,7 @@ class LayoutWorker {
   postMessage(request: LayoutWorkerRequest): void {
     this.request = structuredClone(request)
     layoutWorkers.started.push(this)
-    if (!layoutWorkers.isHeld) setTimeout(() => this.answer())
+    if (!layoutWorkers.isBusy) setTimeout(() => this.answer())
   }
 
   answer(): void {
@@ -29,6 +29,6 @@ class LayoutWorker {
 }
 
 beforeEach(() => {
-  Object.assign(layoutWorkers, { started: [], isHeld: false })
+  Object.assign(layoutWorkers, { started: [], isBusy: false })
   vi.stubGlobal('Worker', LayoutWorker)
 })

@@ -57,8 +57,8 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
     const all = numberParagraphs(text)
     paragraphs.current = all
     if (!all[place.current.paragraph]) place.current = { paragraph: 0, passed: 0 }
-    /** The offset that `hold` has scrolled to. At any other offset, the user has scrolled. */
-    let heldAt: number | undefined
+    /** The offset that `keep` has scrolled to. At any other offset, the user has scrolled. */
+    let keptAt: number | undefined
     let width = 0
     let told = ''
 
@@ -79,24 +79,24 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
       report({ paragraph, passed }, percent)
     }
     /** Scrolls to the old place, as far as the text allows: pictures may still be missing. */
-    function hold(): void {
+    function keep(): void {
       if (!scroller.clientHeight) return // the article is behind another tab
-      // The browser's own anchoring would hold whatever it shows, which may not be the place yet.
+      // The browser's own anchoring would keep whatever it shows, which may not be the place yet.
       scroller.style.overflowAnchor = 'none'
       layOutAround(all[place.current.paragraph] ?? text)
       const { top, bottom } = extentOf(place.current.paragraph)
       const distance = top + place.current.passed * (bottom - top) - scroller.getBoundingClientRect().top
       if (Math.abs(distance) > 1) scroller.scrollTop += distance
-      heldAt = scroller.scrollTop
+      keptAt = scroller.scrollTop
       width = scroller.clientWidth
       tell()
     }
     letGo.current = () => {
-      heldAt = undefined
+      keptAt = undefined
       scroller.style.overflowAnchor = ''
     }
     function follow(): void {
-      if (!scroller.clientHeight || scroller.scrollTop === heldAt) return
+      if (!scroller.clientHeight || scroller.scrollTop === keptAt) return
       letGo.current()
       const edge = scroller.getBoundingClientRect().top
       const paragraph = topmostParagraph(all.length, extentOf, edge)
@@ -105,9 +105,9 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
       tell()
     }
 
-    hold()
+    keep()
     const observer = new ResizeObserver(() => {
-      if (scroller.scrollTop === heldAt || scroller.clientWidth !== width) hold()
+      if (scroller.scrollTop === keptAt || scroller.clientWidth !== width) keep()
       else tell()
     })
     for (const element of [scroller, ...scroller.children]) observer.observe(element)

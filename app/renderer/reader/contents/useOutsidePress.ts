@@ -11,7 +11,7 @@ export function useOutsidePress(panelRef: RefObject<HTMLElement | null>, onPress
   useEffect(() => {
     const onMouseDown = ({ target }: MouseEvent) => press(target as Element)
     const onPageMouseDown = (event: MouseEvent) => {
-      holdClickBack(event.currentTarget as Document)
+      ignoreClick(event.currentTarget as Document)
       onMouseDown(event)
     }
     document.addEventListener('mousedown', onMouseDown, { capture: true })
@@ -30,10 +30,10 @@ export function useOutsidePress(panelRef: RefObject<HTMLElement | null>, onPress
 }
 
 /** The press only closes the panel: its click must not turn the page, too. */
-function holdClickBack(page: Document): void {
-  const hold = (event: Event) => event.stopPropagation()
-  page.addEventListener('click', hold, { capture: true })
+function ignoreClick(page: Document): void {
+  const ignore = (event: Event) => event.stopPropagation()
+  page.addEventListener('click', ignore, { capture: true })
   // The click follows at once, or not at all.
-  const release = () => setTimeout(() => page.removeEventListener('click', hold, { capture: true }))
+  const release = () => setTimeout(() => page.removeEventListener('click', ignore, { capture: true }))
   page.addEventListener('mouseup', release, { once: true })
 }

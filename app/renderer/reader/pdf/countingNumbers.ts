@@ -19,9 +19,9 @@ const SMALL_SIZE = 0.8
 /** The least share of numbered lines that go on with a sentence, where the numbers are as large as the text. */
 const LINES_WITHIN_SENTENCE = 0.3
 
-const NUMBER = /^\s*\d{1,5}\s*$/
+const LONE_NUMBER = /^\s*\d{1,5}\s*$/
 /** A long line that begins within a sentence. The rows of a table are shorter, or begin with a capital. */
-const WITHIN_SENTENCE = /^\s*\p{Ll}.{40}/u
+const LONG_CONTINUATION = /^\s*\p{Ll}.{40}/u
 
 /** Returns the lines of a page without the numbers that count them, and without the page's own number. */
 export function withoutCountingNumbers<Piece extends PlacedText>(lines: readonly Piece[][]): Piece[][] {
@@ -34,14 +34,14 @@ export function withoutCountingNumbers<Piece extends PlacedText>(lines: readonly
 function lineNumbers<Piece extends PlacedText>(lines: readonly Piece[][]): Piece[] {
   const [longest] = lines.flat().toSorted((a, b) => b.text.length - a.text.length)
   const found = lines.flatMap((line, index) => {
-    const number = [line[0], line.at(-1)].find((piece) => piece && NUMBER.test(piece.text) && isApart(piece, line))
+    const number = [line[0], line.at(-1)].find((piece) => piece && LONE_NUMBER.test(piece.text) && isApart(piece, line))
     return number ? [{ number, line, ahead: Number(number.text) - index }] : []
   })
   const steady = found.slice(1).filter(({ ahead }, index) => ahead === found[index]?.ahead)
   const isSmall = found.every(({ number }) => number.size < SMALL_SIZE * (longest?.size ?? 0))
   const withinSentence = found.filter(({ number, line }) => {
     const others = line.filter((piece) => piece !== number)
-    return WITHIN_SENTENCE.test(others.map(({ text }) => text).join(' '))
+    return LONG_CONTINUATION.test(others.map(({ text }) => text).join(' '))
   })
   const isBesideText = isSmall || withinSentence.length > LINES_WITHIN_SENTENCE * found.length
   return isBesideText && steady.length > found.length / 2 ? found.map(({ number }) => number) : []
@@ -60,6 +60,6 @@ function pageNumber<Piece extends PlacedText>(lines: readonly Piece[][]): Piece[
   return [lines, lines.toReversed()].flatMap(([line = [], neighbour = []]) => {
     const [[number, ...others], [next]] = [line, neighbour]
     const isFar = number && next && Math.abs(number.top - next.top) > PAGE_NUMBER_PITCH * next.size
-    return isFar && others.length === 0 && NUMBER.test(number.text) ? [number] : []
+    return isFar && others.length === 0 && LONE_NUMBER.test(number.text) ? [number] : []
   })
 }

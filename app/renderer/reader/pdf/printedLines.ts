@@ -10,7 +10,7 @@ import type { PrintedLine } from './printedParagraphs.ts'
 const APART = 0.1
 const USUAL_BLANK = 0.3
 const WIDEST_BLANK = 3
-/** The narrowest gap that divides cells, also in multiples of the line's usual blank. */
+/** A gap divides two cells if it is at least this wide, and this many times as wide as the line's usual blank. */
 const NARROWEST_GAP = 1
 const NARROWEST_GAP_IN_BLANKS = 1.6
 

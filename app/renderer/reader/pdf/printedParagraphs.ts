@@ -78,9 +78,10 @@ const USUAL_SIZE = 0.2
 /** The number of lines before and after an indent that tell what it means. */
 const NEARBY_LINES = 8
 /** A line that ends within a sentence tells as much about an indent as this many other lines. */
-const WITHIN_SENTENCE = 3
+const WITHIN_SENTENCE_WEIGHT = 3
 const BULLET = /^[•◦▪▫‣∙·●○■□➢✓*]/u
-const NUMBER = /^(?:[-–—]|[([]?(?:\d{1,3}|[a-z]|[ivx]{1,4})[.)\]]|[（(]?[一二三四五六七八九十\d]{1,3}[）)、])\s*\S/iu
+const ITEM_NUMBER =
+  /^(?:[-–—]|[([]?(?:\d{1,3}|[a-z]|[ivx]{1,4})[.)\]]|[（(]?[一二三四五六七八九十\d]{1,3}[）)、])\s*\S/iu
 const SENTENCE_END = /[.!?:;。！？：；]\p{P}?\s*$/u
 const CAPITAL = /^\P{L}*\p{Lu}/u
 const HYPHEN_AT_END = /\p{L}[-‐‑\u00AD]$/u
@@ -142,14 +143,14 @@ function isContinued(paragraph: readonly Measured[], line: Measured, next: Measu
   if (isBelow && size > HEADING_SIZE * page.bodySize) {
     // A heading of several lines, rather than a title and its author.
     const isLong = above.right - above.left > SHORTEST_HEADING_LINE * (line.right - line.left)
-    return isLong && pitch < HEADING_PITCH && !NUMBER.test(line.text)
+    return isLong && pitch < HEADING_PITCH && !ITEM_NUMBER.test(line.text)
   }
   if (isBelow && pitch > PARAGRAPH_PITCH * page.pitch) return false
 
   const isEnded = hasRoomFor(above, line)
   if (isEnded) return false
-  const isListItem = BULLET.test(first.text) || NUMBER.test(first.text)
-  if (isListItem && NUMBER.test(line.text) && beginsAlike(first, line)) return false
+  const isListItem = BULLET.test(first.text) || ITEM_NUMBER.test(first.text)
+  if (isListItem && ITEM_NUMBER.test(line.text) && beginsAlike(first, line)) return false
   const below = next?.column === line.column ? next : undefined
   if (!isBelow) return !below || continuesAtTop(line, below)
   if (isIndented(line, above)) return above === first && (isListItem || isHanging(line, above))
@@ -184,7 +185,7 @@ function isHanging(line: Measured, outer: Measured): boolean {
     const lower = nearby[place + 1]
     if (!lower || (lower === line && SENTENCE_END.test(upper.text)) || !isAlike(upper, line) || !isAlike(lower, line))
       continue
-    const weight = SENTENCE_END.test(upper.text) ? 1 : WITHIN_SENTENCE
+    const weight = SENTENCE_END.test(upper.text) ? 1 : WITHIN_SENTENCE_WEIGHT
     if (isIndented(lower, upper)) votes += hasRoomFor(upper, lower) ? -weight : weight
     if (isIndented(upper, lower)) votes += hasRoomFor(upper, lower) ? weight : -weight
   }
@@ -238,7 +239,7 @@ function hasRoomFor(above: Measured, below: Measured): boolean {
     long.filter(({ text }) => CAPITAL.test(text)).length > VERSES_WITH_CAPITAL * long.length &&
     long.some((line) => {
       const next = line.column[line.column.indexOf(line) + 1]
-      return next && !NUMBER.test(next.text) && !SENTENCE_END.test(line.text) && hasRoom(line, next)
+      return next && !ITEM_NUMBER.test(next.text) && !SENTENCE_END.test(line.text) && hasRoom(line, next)
     })
   return isVerse || hasRoom(above, below)
 }

@@ -40,7 +40,7 @@ export function placePopup(
   // The reader is not laid out yet.
   if (container.width <= 0 || container.height <= 0) return { clampedX: x, ...above, maxHeight: POPUP_MIN_HEIGHT }
 
-  const clampedX = heldInside(x, size.width, container.width)
+  const clampedX = keptInside(x, size.width, container.width)
   const roomAbove = y - POPUP_GAP_ABOVE - POPUP_TOP_MARGIN
   const roomBelow = container.height - yBottom - POPUP_GAP_BELOW - POPUP_BOTTOM_RESERVE
   const lowestEdge = container.height - POPUP_BOTTOM_RESERVE - 4
@@ -62,13 +62,13 @@ export function placePopup(
 export function placeActionBar({ x, y, yBottom }: SelectionAnchor, width: number, containerWidth: number) {
   const isBelow = y - POPUP_GAP_ABOVE - POPUP_TOP_MARGIN < ACTION_BAR_HEIGHT + POPUP_GAP_ABOVE
   return {
-    clampedX: heldInside(x, width, containerWidth),
+    clampedX: keptInside(x, width, containerWidth),
     topPx: Math.round(isBelow ? yBottom + POPUP_GAP_BELOW : y - POPUP_GAP_ABOVE),
     transform: isBelow ? BELOW : ABOVE,
   } as const
 }
 
-function heldInside(x: number, width: number, containerWidth: number): number {
+function keptInside(x: number, width: number, containerWidth: number): number {
   const margin = width / 2 + POPUP_SIDE_MARGIN
   return Math.round(Math.max(margin, Math.min(x, containerWidth - margin)))
 }

@@ -78,7 +78,7 @@ test.skipIf(process.platform === 'win32')('a page that another git commits first
   chmodSync(join(home.root, 'hooks/pre-commit'), 0o755)
   vi.stubEnv('HOME', home.root)
   const folder = folderForTest({ 'a.md': '' })
-  expect([(await gitCommit(folder.root, 'ours')).state, folder.commits()]).toEqual(['held', ['theirs']])
+  expect([(await gitCommit(folder.root, 'ours')).state, folder.commits()]).toEqual(['committed', ['theirs']])
 })
 
 test('a commit without changes runs no program of a repository inside the folder', async () => {
@@ -91,7 +91,7 @@ test('a commit without changes runs no program of a repository inside the folder
   folder.write('a.md', 'staged by the user')
   folder.git('add', 'a.md')
   folder.write('a.md', 'text')
-  expect([(await gitCommit(folder.root, 'empty')).state, folder.exists('ran')]).toEqual(['held', false])
+  expect([(await gitCommit(folder.root, 'empty')).state, folder.exists('ran')]).toEqual(['committed', false])
 })
 
 test('a write succeeds without git or while git is locked, and a later commit includes it', async () => {
@@ -117,7 +117,7 @@ test.runIf(process.platform === 'linux')('the git of a Mac counts only with the 
   vi.stubEnv('PATH', `/usr/bin:${join(folder.root, 'bin')}`)
   expect((await wikiCommit(folder.root)).state).toBe('none')
   chmodSync(join(folder.root, 'bin/xcode-select'), 0o755)
-  expect((await wikiCommit(folder.root)).state).toBe('held')
+  expect((await wikiCommit(folder.root)).state).toBe('committed')
 })
 
 test.skipIf(process.platform === 'win32')(
@@ -125,7 +125,7 @@ test.skipIf(process.platform === 'win32')(
   async () => {
     const folder = folderForTest({ 'a.md': 'text' })
     await wikiCommit(folder.root)
-    expect((await wikiCommit(folder.root)).state).toBe('held')
+    expect((await wikiCommit(folder.root)).state).toBe('committed')
     folder.write('.git/hooks/pre-commit', '#!/bin/sh\nexit 1\n')
     chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
     await allowPrograms(folder)
@@ -151,7 +151,7 @@ test.skipIf(process.platform === 'win32')('only one write waits for a git that h
     expect((await gitCommit(folder.root, message, waitMs)).state).toBe('failed')
   expect(folder.commits()).toEqual([])
   folder.remove('.git/wait')
-  await expect.poll(async () => (await gitCommit(folder.root, 'nothing left', 50_000)).state).toBe('held')
+  await expect.poll(async () => (await gitCommit(folder.root, 'nothing left', 50_000)).state).toBe('committed')
   expect(folder.commits()).toEqual(['slow'])
 })
 
@@ -277,7 +277,8 @@ test.skipIf(process.platform === 'win32')(
       folder.write(`${inner}/.git/hooks/post-index-change`, `#!/bin/sh\ntouch ${folder.root}/ran\n`)
       chmodSync(join(folder.root, inner, '.git/hooks/post-index-change'), 0o755)
     }
-    for (const message of ['first', 'nothing new']) expect((await gitCommit(folder.root, message)).state).toBe('held')
+    for (const message of ['first', 'nothing new'])
+      expect((await gitCommit(folder.root, message)).state).toBe('committed')
     folder.write('a.md', 'changed')
     await gitCommit(folder.root, 'second')
     expect([folder.files().includes('ran'), folder.commits(), folder.git('ls-files').split('\n')]).toEqual([

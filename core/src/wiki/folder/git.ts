@@ -28,7 +28,7 @@ const DEFAULT_EMAIL = 'wiki@quillmere.example'
 export type CommitOutcome = HistoryState<BothLanguages>
 
 const NO_REASON = { zh: '', en: '' }
-export const HELD: CommitOutcome = { state: 'held', reason: NO_REASON }
+export const COMMITTED: CommitOutcome = { state: 'committed', reason: NO_REASON }
 const NO_REPOSITORY: CommitOutcome = { state: 'none', reason: NO_REASON }
 const HANGS = {
   zh: 'git 还没有结束，可能是要记录的文件很多，也可能是它的一个钩子在等待',
@@ -114,7 +114,7 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
   if (operation) return skipped({ state: 'paused', reason: pausedBy(operation) })
   await outlastLock(() => pipeGit(root, STAGE, index.paths))
   // With nothing to commit, `git commit` fails, and runs programs of the repositories that it records.
-  if (await isAllCommitted(root)) return HELD
+  if (await isAllCommitted(root)) return COMMITTED
   const email = process.env.QUILLMERE_WIKI_EMAIL?.trim() || DEFAULT_EMAIL
   // The user's key cannot sign for this identity, and would ask for its passphrase at every save.
   const settings = ['user.name=wiki', `user.email=${email}`, 'commit.gpgsign=false']
@@ -123,7 +123,7 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
     // Another git may have committed the pages at the same moment.
     if (!(await isAllCommitted(root))) throw error
   })
-  return HELD
+  return COMMITTED
 }
 
 function isAllCommitted(root: string): Promise<boolean> {

@@ -51,7 +51,7 @@ test('a tool may remove a part of a page that git ignores, but not the whole pag
   }
   expect([await refusal(folder, 'kept.md', 'all'), (await wikiHistory(folder.root, ['kept.md'])).state]).toEqual([
     null,
-    'held',
+    'committed',
   ])
 })
 

@@ -7,7 +7,7 @@ import type { BothLanguages } from '../../language.ts'
 import type { RemovedPart } from '../folderProtocol.ts'
 import { topicNativeRel } from '../folders.ts'
 import { WikiFailure } from './failure.ts'
-import { type CommitOutcome, gitCommit, HELD, lastCommitOutcome, lastGitIndex, wikiCommit } from './git.ts'
+import { COMMITTED, type CommitOutcome, gitCommit, lastCommitOutcome, lastGitIndex, wikiCommit } from './git.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
 
 /**
@@ -26,7 +26,7 @@ export async function wikiHistory(root: string, rels: readonly string[]): Promis
 export async function wikiKeepInHistory(root: string, rels: readonly string[], removed: RemovedPart): Promise<void> {
   if (removed === 'nothing') return
   const { state, reason } = await withIgnored(await canonicalRoot(root), rels, await wikiCommit(root, rels[0]))
-  if (state === 'held' || state === 'none' || (state === 'ignored' && removed === 'a part')) return
+  if (state === 'committed' || state === 'none' || (state === 'ignored' && removed === 'a part')) return
   throw new WikiFailure(
     `没有改动任何内容：要删掉或覆盖的文字进不了 git 历史，之后就找不回来了。原因：${withoutStop(reason.zh)}。请告诉用户。`,
     `Nothing was changed: the words to be removed could not be put into the git history, so they would be lost for good. Reason: ${withoutStop(reason.en)}. Tell the user.`,
@@ -39,9 +39,9 @@ function withoutStop(reason: string): string {
 }
 
 async function withIgnored(folder: string, rels: readonly string[], outcome: CommitOutcome): Promise<CommitOutcome> {
-  if (outcome.state !== 'held') return outcome
+  if (outcome.state !== 'committed') return outcome
   const ignored = await ignoredFiles(folder, rels)
-  return ignored.length === 0 ? HELD : { state: 'ignored', reason: ignoredReason(folder, ignored) }
+  return ignored.length === 0 ? COMMITTED : { state: 'ignored', reason: ignoredReason(folder, ignored) }
 }
 
 /**

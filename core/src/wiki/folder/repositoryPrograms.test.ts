@@ -74,7 +74,7 @@ test('the user is asked again where the folder brings a program that no yes was 
   folder.git('config', 'core.fsmonitor', 'false')
   expect((await gitCommit(folder.root, 'refused')).state).toBe('unallowed')
   await allowPrograms(folder)
-  expect((await gitCommit(folder.root, 'first')).state).toBe('held')
+  expect((await gitCommit(folder.root, 'first')).state).toBe('committed')
   folder.git('config', 'core.editor', 'evil')
   expect(await gitCommit(folder.root, 'refused')).toMatchObject({
     state: 'unallowed',
@@ -98,7 +98,7 @@ test.skipIf(process.platform === 'win32').each<[string, (folder: TestFolder) => 
   onTestFinished(() => void vi.unstubAllEnvs())
   const folder = folderForTest({ 'a.md': '' })
   folder.git('init')
-  expect((await gitCommit(folder.root, 'first')).state).toBe('held')
+  expect((await gitCommit(folder.root, 'first')).state).toBe('committed')
   bring(folder)
   expect(await gitCommit(folder.root, 'refused')).toMatchObject({
     state: 'unallowed',
