@@ -2,7 +2,7 @@ import { beforeAll, describe, expect, test, vi } from 'vitest'
 import { i18n } from '../../i18n/index.ts'
 import { testIndex } from '../../wiki/testing/testIndex.ts'
 import { mountEditor } from '../testing/testEditor.tsx'
-import { filterSlashItems } from './slashItems.ts'
+import { filterSlashItems, SLASH_ITEMS } from './slashItems.ts'
 
 const library = { books: [], index: testIndex('concepts/Abacus.md', 'concepts/Slab.md') }
 const menuName = () => document.querySelector('[role="menu"]')?.getAttribute('aria-label') ?? null
@@ -21,9 +21,9 @@ describe('the slash menu', () => {
   })
 
   test.each([
-    ['in an empty line', '', 15],
-    ['after a link', '[[Abacus]]', 15],
-    ['in a numbered list, without modules', '1. [[Abacus]]', 14],
+    ['in an empty line', '', SLASH_ITEMS.length],
+    ['after a link', '[[Abacus]]', SLASH_ITEMS.length],
+    ['in a numbered list, without modules', '1. [[Abacus]]', SLASH_ITEMS.length - 1],
     ['in a table cell, with only what a cell can hold', '| a |\n| --- |\n| |', 4],
     ['not after a letter', 'and', 0],
     ['not after a bold letter', '**and**', 0],
