@@ -2,7 +2,6 @@
 import { errorMessageOr } from '@quillmere/core/messageOf.ts'
 import type { ModuleFormat, ModuleTexts } from '@quillmere/core/wikiModuleSpec.ts'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { flushSync } from 'react-dom'
 import { i18n, useTranslation } from '../../i18n/index.ts'
 import { Button } from '../../ui/index.ts'
 import {
@@ -153,9 +152,7 @@ function runModule(
 
   function fail(error: string): void {
     stop()
-    // The failure is shown at once: a render that waits for its turn would stand behind all that a flooding module has
-    // sent.
-    flushSync(() => show({ url: undefined, height: MODULE_FRAME_MIN_HEIGHT, isLoading: false, error }))
+    show({ url: undefined, height: MODULE_FRAME_MIN_HEIGHT, isLoading: false, error })
   }
 
   const member: ProcessMember = {
