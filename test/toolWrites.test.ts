@@ -150,9 +150,9 @@ test('a word being composed, an open menu, an open formula and Undo still work a
   await caretAfter('Start.')
   await compose('hu')
   await append('One.')
-  await editor().getByText('One.').waitFor()
   await compose('hushui')
   await commit('湖水')
+  await editor().getByText('One.').waitFor()
 
   await page.keyboard.type('\n[[Lak')
   await page.getByRole('menuitem', { name: 'Lakes' }).waitFor()

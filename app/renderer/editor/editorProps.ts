@@ -26,8 +26,8 @@ export interface WikiEditorHandle {
 /** The editor as the owner of the page's text sees it. */
 export interface ShownText {
   /**
-   * Shows a text that was changed elsewhere, without reporting it. While a word is being composed in a block that would
-   * change, nothing happens, and the returned promise resolves when it is time to try again.
+   * Shows a text that was changed elsewhere, without reporting it. While a word is being composed, nothing happens, and
+   * the returned promise resolves when it is time to try again.
    */
   update(text: Pick<WikiEditorProps, 'rel' | 'body' | 'document'>): Promise<void> | null
   /** Resolves when the word that is being composed has ended and was reported. Returns null while there is none. */

@@ -81,7 +81,7 @@ function replaceRange(tr: Transaction, from: number, to: number, content: Fragme
 }
 
 /** Returns a key that is the same for two nodes which a file holds as the same text with the same block ids. */
-export function storedKey(node: Node): string {
+function storedKey(node: Node): string {
   const { [SOURCE_ATTRIBUTES[node.type.name] ?? '']: _source, ...attrs } = node.attrs
   const own = JSON.stringify([node.type.name, attrs, node.marks])
   if (node.isLeaf) return own + (node.text ?? '')

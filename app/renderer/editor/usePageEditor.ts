@@ -2,16 +2,15 @@
 
 import { type AnyExtension, Editor, type EditorOptions } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
-import type { EditorState, Selection, Transaction } from '@tiptap/pm/state'
+import type { EditorState, Transaction } from '@tiptap/pm/state'
 import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import { i18n } from '../i18n/index.ts'
 import { finishBeforeEnding } from '../platform/ending.ts'
-import { diffRuns, equalItems } from '../wiki/review/sequenceDiff.ts'
 import type { EditorChange, LatestProps, ShownText } from './editorProps.ts'
 import { isModuleStateChange } from './modules/moduleChanges.ts'
 import { attachNodeStore, type WikiNodeStore } from './nodes/nodeContext.ts'
 import { loadPageContent } from './pageContent.ts'
-import { replaceChanges, storedKey } from './replaceChanges.ts'
+import { replaceChanges } from './replaceChanges.ts'
 import { withSteadyLine } from './steadyLine.ts'
 import { wordEnd } from './wordEnd.ts'
 
@@ -23,21 +22,17 @@ interface PageEditorOptions {
   setUp(): { extensions: AnyExtension[]; editorProps?: EditorOptions['editorProps'] }
 }
 
-/** A word that an input method is composing. Its letters belong to the page's text only once it has ended. */
-interface UnfinishedWord {
-  /** The document as it was last reported, without the word. */
-  before: Node
-  /** Resolves when the word has ended and was reported. */
-  reported: Promise<void>
-}
-
 /** Returns the editor, and null only in the first render, which is never painted. No later render makes a new one. */
 export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditorOptions): Editor | null {
   const [editor, setEditor] = useState<Editor | null>(null)
 
   const create = useEffectEvent(() => {
     let content = loadPageContent(latest.current)
-    let word: UnfinishedWord | null = null
+    /**
+     * A word that an input method is composing. Its letters belong to the page's text only once it has ended: the promise
+     * resolves when it was reported.
+     */
+    let word: Promise<void> | null = null
     const { extensions, editorProps } = setUp()
     const editor = new Editor({
       content: content.initial,
@@ -54,7 +49,7 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
         // A word that has not been reported yet goes out together with a module's state, and is the user's edit.
         const isModuleState = word === null && isModuleStateChange(transaction)
         if (editor.view.composing && !isModuleState) {
-          word ??= beginWord(transaction.before)
+          word ??= reportAtEnd()
           return
         }
         word = null
@@ -69,12 +64,11 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
       if (!latest.current.readOnly) content.report(editor.state.doc, latest.current, change)
     }
 
-    function beginWord(before: Node): UnfinishedWord {
+    function reportAtEnd(): Promise<void> {
       const reported = wordEnd(editor.view.dom).then(() => {
-        if (word === begun) reportWord()
+        if (word === reported) reportWord()
       })
-      const begun = { before, reported }
-      return begun
+      return reported
     }
 
     function reportWord(): void {
@@ -84,15 +78,11 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
     }
 
     function update(text: Parameters<ShownText['update']>[0]): Promise<void> | null {
+      const wordEnds = unfinishedWord()
+      if (wordEnds) return wordEnds
       const { view, state, schema } = editor
-      const changed = loadPageContent({ ...latest.current, ...text })
-      const wanted = schema.nodeFromJSON(changed.initial)
-      const shown = word ? withUnfinishedWord(wanted, word.before, state) : wanted
-      if (word && (!shown || !view.composing)) return word.reported
-      const tr = transactionTo(shown ?? wanted, state)
-      if (view.composing && !keepsBlockAt(tr, state.selection)) return word?.reported ?? wordEnd(view.dom)
-      if (word) word.before = wanted
-      content = changed
+      content = loadPageContent({ ...latest.current, ...text })
+      const tr = transactionTo(schema.nodeFromJSON(content.initial), state)
       // Any step drops the marks that were switched on for the next key.
       if (state.storedMarks) tr.setStoredMarks(state.storedMarks)
       tr.setMeta('addToHistory', false).setMeta('preventUpdate', true)
@@ -101,7 +91,7 @@ export function usePageEditor({ latest, nodeStore, readOnly, setUp }: PageEditor
     }
 
     function unfinishedWord(): Promise<void> | null {
-      return word?.reported ?? (editor.view.composing ? wordEnd(editor.view.dom) : null)
+      return word ?? (editor.view.composing ? wordEnd(editor.view.dom) : null)
     }
 
     /** Reports an unfinished word first: the page's view may be closed in the middle of one. */
@@ -144,17 +134,4 @@ function transactionTo(wanted: Node, state: EditorState): Transaction {
     console.error('[editor] replaces the whole page:', error)
     return state.tr.replaceWith(0, state.doc.content.size, wanted.content)
   }
-}
-
-/** Returns `wanted` with the block of the word being composed as the screen shows it; null if that block differs. */
-function withUnfinishedWord(wanted: Node, before: Node, { doc, selection }: EditorState): Node | null {
-  const index = selection.$from.index(0)
-  const runs = diffRuns(before.children.map(storedKey), wanted.children.map(storedKey))
-  const newIndex = equalItems(runs, before.childCount)[index]
-  if (doc.childCount !== before.childCount || newIndex === undefined) return null
-  return wanted.copy(wanted.content.replaceChild(newIndex, doc.child(index)))
-}
-
-function keepsBlockAt({ mapping, doc }: Transaction, { $from }: Selection): boolean {
-  return doc.resolve(mapping.map($from.pos)).node(1) === $from.node(1)
 }

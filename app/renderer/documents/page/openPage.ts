@@ -162,7 +162,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
 
   /**
    * Takes over the file's `text`, with `draft` as what is being edited. Returns false when that must wait, since a word
-   * is being composed in a block that would change: the file is read again once the word has ended.
+   * is being composed: the file is read again once the word has ended.
    */
   function takeIn(text: string, draft = draftOfText(page.rel, text)): boolean {
     const { rel, draft: shown } = getState()
