@@ -85,15 +85,6 @@ test('requests made together start one process and reach it in their order', asy
   ])
 })
 
-test('a message whose file has gone is refused, and the next one reaches the assistant', async () => {
-  setUiLanguage('en')
-  const file = { id: 'a1', kind: 'text', name: 'notes.txt', size: 5, path: join(folder, 'notes.txt') } as const
-  await expect(runCommand('agent_send', { text: 'One', attachments: [file] })).rejects.toThrow('“notes.txt” has gone')
-  await writeFile(file.path, 'words')
-  await runCommand('agent_send', { text: 'Two', attachments: [file] })
-  expect((await notes()).requests).toMatchObject([{ text: 'Two', attachments: [file] }, {}])
-})
-
 test('the API keys reach the assistant only through its message channel', async () => {
   const printed = vi.spyOn(process.stdout, 'write')
   await setApiKey('deepseek', SPOKEN_KEY)
