@@ -154,7 +154,9 @@ test('a selection that is dragged from one source into another ends at the edge 
   await chooseInTabMenu('On Ice', 'Open in split view')
   await page.locator('.pdf-text span').first().waitFor()
   const reader = page.locator('[data-peek="book:ice"]')
-  const { x = 0, y = 0 } = (await reader.getByText('paragraph 1').first().boundingBox()) ?? {}
+  const line = reader.getByText('paragraph 1').first()
+  await line.scrollIntoViewIfNeeded()
+  const { x = 0, y = 0 } = (await line.boundingBox()) ?? {}
   await page.mouse.move(x + 60, y + 10)
   await page.mouse.down()
   await page.mouse.move(x - 300, y + 10, { steps: 10 })
