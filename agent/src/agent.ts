@@ -7,12 +7,12 @@ import type { AgentAttachment } from '@quillmere/core/agent/attachments.ts'
 import type { AgentEvent, ChatQuote, HostStartOptions, PageChange } from '@quillmere/core/agent/protocol.ts'
 import { formatAttachmentBlock, formatQuoteBlock } from '@quillmere/core/agent/trailers.ts'
 import { openAppDb } from '@quillmere/core/db/node.ts'
+import { liesBelow } from '@quillmere/core/files/liesBelow.ts'
 import { realPathOf } from '@quillmere/core/files/realPathOf.ts'
 import type { BothLanguages, UiLanguage } from '@quillmere/core/language.ts'
 import { createNodeToolDeps, readWikiRootFromDb } from '@quillmere/core/node/toolDeps.ts'
 import { attachmentsDir } from '@quillmere/core/paths.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
-import { within } from '@quillmere/core/wiki/folder/pathGuard.ts'
 import { callApp, isAppRunning } from '@quillmere/mcp/appBridge.ts'
 import type { ToolPorts } from '@quillmere/mcp/dispatch.ts'
 import { translateEvent } from './events.ts'
@@ -119,7 +119,7 @@ async function createAgentOn(outside: DefaultPorts, options: AgentOptions): Prom
     },
     async send(text, attachments = [], quote) {
       const { turn } = await inOrder(async () => {
-        const kept = attachments.filter(({ path }) => within(realPathOf(path), realPathOf(attachmentsDir())))
+        const kept = attachments.filter(({ path }) => liesBelow(realPathOf(attachmentsDir()), realPathOf(path)))
         const images = await Promise.all(kept.filter(({ kind }) => kind === 'image').map(readImage))
         const accepted = Promise.withResolvers<unknown>()
         const message = text + formatQuoteBlock(quote, lang) + formatAttachmentBlock(kept, lang)

@@ -3,8 +3,9 @@
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { liesBelow } from '@quillmere/core/files/liesBelow.ts'
 import { realPathOf } from '@quillmere/core/files/realPathOf.ts'
-import { wikiRefusal, within } from '@quillmere/core/wiki/folder/pathGuard.ts'
+import { wikiRefusal } from '@quillmere/core/wiki/folder/pathGuard.ts'
 
 /** Returns the absolute path, for every spelling that the runtime accepts. */
 export function expandToAbsolute(raw: string, cwd: string): string {
@@ -28,5 +29,7 @@ export interface ReadableFolders {
 
 export function isReadable(absolutePath: string, { cwd, readRoots }: ReadableFolders): boolean {
   const real = realPathOf(absolutePath)
-  return readRoots.some((root) => within(real, realPathOf(root))) || wikiRefusal(cwd, real) === null
+  return (
+    readRoots.map(realPathOf).some((root) => real === root || liesBelow(root, real)) || wikiRefusal(cwd, real) === null
+  )
 }

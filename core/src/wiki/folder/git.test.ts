@@ -206,25 +206,6 @@ test('the lock of a git that ran on after the application is removed once that g
   expect(folder.commits()).toEqual(['next'])
 })
 
-test.runIf(process.platform === 'linux')("a lock stays while the user's git is running in the folder", async () => {
-  const folder = folderForTest({ 'a.md': 'text' })
-  folder.git('init')
-  // Our git was killed together with the application, right before the user started a commit.
-  folder.write('.git/quillmere-run', String(2 ** 30))
-  folder.write('.git/index.lock', '')
-  const users = spawn('git', ['hash-object', '--stdin'], { cwd: folder.root })
-  await once(users, 'spawn')
-  expect(await gitCommit(folder.root, 'refused')).toMatchObject({
-    state: 'failed',
-    reason: { zh: expect.stringContaining('还有 git') },
-  })
-  expect(folder.exists('.git/index.lock')).toBe(true)
-  users.kill('SIGKILL')
-  await once(users, 'exit')
-  await gitCommit(folder.root, 'next')
-  expect(folder.commits()).toEqual(['next'])
-})
-
 test('a half-created repository is completed, and a repository in a folder above gets no commit', async () => {
   const above = folderForTest({ 'wiki/a.md': 'text', 'wiki/.git/description': '', 'wiki/.git/HEAD.lock': '' })
   above.git('init')

@@ -7,7 +7,7 @@ import * as fs from 'node:fs'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
 import { WikiFailure } from './failure.ts'
-import { present, within } from './pathGuard.ts'
+import { present } from './pathGuard.ts'
 
 const NOTE = '.git/quillmere-run'
 const LOCKS = ['.git/*.lock', '.git/refs/heads/**/*.lock']
@@ -41,7 +41,7 @@ export function clearLocksOfKilledRun(root: string): void {
   if (!run) return
   for (const lock of locksIn(root)) {
     if (Math.abs(fs.lstatSync(lock).mtimeMs - run.startedAt) >= LOCKING_MS) continue
-    if (isRunning(run) || isGitAtWorkIn(root)) {
+    if (isRunning(run)) {
       throw new WikiFailure(`还有 git 在使用 ${lock}`, `Another git is still using ${lock}`)
     }
     fs.rmSync(lock)
@@ -86,23 +86,6 @@ function isRunning({ pid, startedAt }: GitRun): boolean {
   } catch {
     return false
   }
-}
-
-/**
- * The user may have started a commit right after our run was killed. Only Linux shows in which folder a program runs;
- * on other systems only the times are compared.
- */
-function isGitAtWorkIn(root: string): boolean {
-  if (process.platform !== 'linux') return false
-  return fs.readdirSync('/proc').some((pid) => {
-    try {
-      return (
-        fs.readFileSync(`/proc/${pid}/comm`, 'utf8') === 'git\n' && within(fs.readlinkSync(`/proc/${pid}/cwd`), root)
-      )
-    } catch {
-      return false // Not a process, or one that has ended or belongs to another user.
-    }
-  })
 }
 
 /** A killed process keeps its id until its parent collects it, which in a container may never happen. */

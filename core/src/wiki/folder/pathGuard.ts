@@ -18,7 +18,7 @@ const IN_REPOSITORY = /(?:^|[\\/])\.git(?:[\\/]|$)/i
  */
 export function wikiRefusal(root: string, real: string): WikiFailure | null {
   const rel = relative(root, real)
-  if (!within(real, root) || IN_REPOSITORY.test(rel)) {
+  if ((real !== root && !liesBelow(root, real)) || IN_REPOSITORY.test(rel)) {
     return new WikiFailure('wiki 路径越界', 'Wiki path is outside the wiki folder')
   }
   const found = entryAt(real)
@@ -65,11 +65,6 @@ export async function canonicalRoot(root: string): Promise<string> {
   return realpath(root).catch((error) => {
     throw rootFailure(root, error)
   })
-}
-
-/** Returns true if the path is `root` or lies below it. Both must have their links resolved. */
-export function within(path: string, root: string): boolean {
-  return path === root || liesBelow(root, path)
 }
 
 /**
