@@ -60,13 +60,32 @@ test('only the article of a web page is kept, with its pictures, links and formu
 test('a page of many short sections is kept whole, without its menu and its comments', async () => {
   const sections = Array.from(
     { length: 30 },
-    (_, n) => `<div><h2>Part ${n}</h2><div><dl><dt>${n}<dd>${ENGLISH}</dl></div></div>`,
+    (_, n) => `<article><header><h2>Part ${n}</h2></header><div><dl><dt>${n}<dd>${ENGLISH}
+      <code><i class="comment"># Wait</i></code></dl></div></article>`,
   )
   site.answers['/manual'] = `<title>Manual</title><nav>Home</nav><div><p>${ENGLISH.repeat(2)}</p><p>${ENGLISH}</p></div>
     ${sections.join('')}<div id="comments">First!</div>`
   const { rawText = '' } = await read('/manual')
-  expect(rawText.match(/<h2>/g)).toHaveLength(30)
+  expect([rawText.match(/<h2>/g)?.length, rawText.match(/# Wait/g)?.length]).toEqual([30, 30])
   expect(rawText).not.toMatch(/Home|First!/)
+})
+
+test('a chapter on comments is kept, but not the comments of visitors', async () => {
+  site.answers['/language'] =
+    `<title>A language</title><main><section id="values"><h2>Values</h2><p>${ENGLISH}</p></section>
+    <section id="comments"><h2>Comments</h2><p>They begin with a dash. ${ENGLISH}</p></section></main>
+    <div id="comments"><p>First! ${ENGLISH}</p></div>`
+  const { rawText } = await read('/language')
+  expect(rawText).toContain('They begin with a dash.')
+  expect(rawText).not.toContain('First!')
+})
+
+test('a short article is kept without its menus, however much white space these hold', async () => {
+  const menu = `<div><a href="/">首页</a>${' '.repeat(9000)}<span>网友</span></div>`
+  site.answers['/news'] = `<title>湖水</title>${menu}<div><p>${TEXT}</p><p>${TEXT}</p></div>${menu}`
+  const { rawText } = await read('/news')
+  expect(rawText).toContain(TEXT)
+  expect(rawText).not.toContain('网友')
 })
 
 test.each<[string, type: string, Uint8Array]>([

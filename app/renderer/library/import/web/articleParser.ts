@@ -10,9 +10,10 @@ import { openPage } from './pageDocument.ts'
 import { fetchImageAsDataUrl, fetchPage, type WebPage } from './webPage.ts'
 import { isOnSite } from './webSites.ts'
 
-/** What stands beside the text of a page. */
-const BESIDE_TEXT = `script, style, noscript, nav, header, footer, aside, form, [role=navigation], [role=dialog],
-  [id*=comment i], [class*=comment i]`
+/** What stands beside the text of a page. A chapter has a header and notes of its own, and code has its comments. */
+const BESIDE_TEXT = `script, style, noscript, nav, form, [role=navigation], [role=dialog],
+  :is(header, footer, aside):not(main *, article *, section *),
+  :is([id*=comment i], [class*=comment i]):not(pre *, code *)`
 /** The extractor may take one section of a long page for all of it. It must find at least this share of the page's text. */
 const LEAST_SHARE = 1 / 5
 
@@ -63,10 +64,12 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
   const [author, creator, image] = [said('author'), said('twitter:creator'), said('og:image')]
 
   const { Readability } = await import('@mozilla/readability')
+  // The id of a chapter repeats its title. The extractor would leave out one on "Comments", "Headers" or "Menus".
+  for (const chapter of page.querySelectorAll('section, article, .section, h2, h3')) chapter.removeAttribute('id')
   const whole = page.body.cloneNode(true) as HTMLElement
   for (const beside of whole.querySelectorAll(BESIDE_TEXT)) beside.remove()
   const article = new Readability(page).parse() // changes `page`, so all else was read before
-  const isWhole = (article?.textContent?.length ?? 0) > LEAST_SHARE * lengthWithoutLinks(whole)
+  const isWhole = countLetters(article) > LEAST_SHARE * countLettersWithoutLinks(whole)
   const text = article?.textContent?.trim() || description
   if (!text && !pageTitle) throw new Error(`READABILITY_FAILED: ${i18n.t('import:parser.readabilityFailed')}`)
   return {
@@ -80,9 +83,13 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
   }
 }
 
-function lengthWithoutLinks(part: HTMLElement): number {
-  const links = [...part.querySelectorAll('a')].reduce((sum, { textContent }) => sum + textContent.length, 0)
-  return part.textContent.length - links
+function countLettersWithoutLinks(part: HTMLElement): number {
+  return [...part.querySelectorAll('a')].reduce((rest, link) => rest - countLetters(link), countLetters(part))
+}
+
+/** White space does not count: a menu can hold more of it than an article has words. */
+function countLetters(part: { textContent?: string | null | undefined } | null): number {
+  return part?.textContent?.replace(/\s+/g, '').length ?? 0
 }
 
 /** Some servers call their pages plain text, too. */
