@@ -150,8 +150,8 @@ test.each(['Walden', 'Survey', 'On Ice'])('typing beside %s never moves it, and 
 })
 
 test('a selection that is dragged from one source into another ends at the edge of the first', async () => {
-  await openTopicWith('Survey', 'On Ice')
-  await chooseInTabMenu('On Ice', 'Open in split view')
+  await openTopicWith('On Ice', 'Survey')
+  await chooseInTabMenu('Survey', 'Open in split view')
   await page.locator('.pdf-text span').first().waitFor()
   const reader = page.locator('[data-peek="book:ice"]')
   const line = reader.getByText('paragraph 1').first()
@@ -159,7 +159,7 @@ test('a selection that is dragged from one source into another ends at the edge 
   const { x = 0, y = 0 } = (await line.boundingBox()) ?? {}
   await page.mouse.move(x + 60, y + 10)
   await page.mouse.down()
-  await page.mouse.move(x - 300, y + 10, { steps: 10 })
+  await page.mouse.move(WIDE.width - 200, y + 10, { steps: 10 })
   await page.mouse.up()
   await page.getByRole('toolbar', { name: 'Selection' }).waitFor()
   const isInside = () =>

@@ -3,6 +3,9 @@
 
 import { type RefObject, useEffect } from 'react'
 
+/** The width of the bar that lies over the right edge of a text. There is no text under a pointer on the bar. */
+const SCROLL_BAR = 10
+
 /** Keeps drags inside a text that scrolls. */
 export function useDragInside(scroller: RefObject<HTMLElement | null>): void {
   useEffect(() => (scroller.current ? keepDragInside(scroller.current) : undefined), [scroller])
@@ -23,7 +26,7 @@ export function keepDragInside(text: Document | HTMLElement): () => void {
     const { left, top, right, bottom } = isPage
       ? new DOMRect(0, 0, innerWidth, innerHeight)
       : (text as HTMLElement).getBoundingClientRect()
-    const [x, y] = [inside(clientX, left, right), inside(clientY, top, bottom)]
+    const [x, y] = [inside(clientX, left, isPage ? right : right - SCROLL_BAR), inside(clientY, top, bottom)]
     const selection = document.getSelection()
     // A drag above or below a text scrolls it. A click at the edge selects nothing, and may have turned the page.
     const isOutside = x !== clientX || (isPage && y !== clientY)
