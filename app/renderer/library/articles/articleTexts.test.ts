@@ -51,8 +51,13 @@ test.each([
   ['a blank line divides', `${LONG.slice(0, -1)}\n\n秋日`, `<p>${LONG.slice(0, -1)}</p><p>秋日</p>`],
   [
     'words in Latin letters stay apart',
-    'Nobody could say why the lake\nwas green.',
-    '<p>Nobody could say why the lake was green.</p>',
+    'Nobody could say why the lake was green in each spring\nand clear later.',
+    '<p>Nobody could say why the lake was green in each spring and clear later.</p>',
+  ],
+  [
+    'verses in Latin letters, too, stand one below the other',
+    'O lake of the winter morning,\nlie still for me',
+    '<p>O lake of the winter morning,</p><p>lie still for me</p>',
   ],
   ['markup is text', 'if (a <b> c) & d', '<p>if (a &lt;b&gt; c) &amp; d</p>'],
 ])('a plain text is made into paragraphs: %s', (_rule, text, html) => {

@@ -18,15 +18,20 @@ export function toStoredText(text: string): string {
   return text.includes('<') ? textToArticleHtml(text) : text
 }
 
-/** Makes a paragraph of each line, but a short one belongs to the line above if that is long and ends no sentence. */
+/**
+ * Makes a paragraph of each line, but a short one belongs to the line above if that is long and ends no sentence. Latin
+ * letters are half as wide as Chinese characters: a line of them is long at twice their number, which few verses reach.
+ */
 export function textToArticleHtml(text: string): string {
   const paragraphs: string[] = []
   let above = ''
   for (const written of text.split(/\r\n?|\n/)) {
     const line = written.trim()
     const isHeading = HEADING.test(line)
-    const isRest = above.length >= SHORT_LINE && line.length < SHORT_LINE && !SENTENCE_END.test(above) && !isHeading
-    if (isRest && line) paragraphs.push(`${paragraphs.pop()}${isLatinSeam(above, line) ? ' ' : ''}${line}`)
+    const isLatin = isLatinSeam(above, line)
+    const isBroken = above.length >= SHORT_LINE * (isLatin ? 2 : 1) && !SENTENCE_END.test(above)
+    const isRest = isBroken && line.length < SHORT_LINE && !isHeading
+    if (isRest && line) paragraphs.push(`${paragraphs.pop()}${isLatin ? ' ' : ''}${line}`)
     else if (line) paragraphs.push(line)
     above = isRest || isHeading ? '' : line
   }
