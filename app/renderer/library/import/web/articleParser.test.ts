@@ -80,6 +80,11 @@ test('a chapter on comments is kept, but not the comments of visitors', async ()
   expect(rawText).not.toContain('First!')
 })
 
+test('a menu that stands among the paragraphs of a page is left out', async () => {
+  site.answers['/plain'] = `<title>Lake</title><nav><a href="/">Home</a></nav><p>${ENGLISH}</p><p>${ENGLISH}</p>`
+  expect((await read('/plain')).rawText).not.toContain('Home')
+})
+
 test('a short article is kept without its menus, however much white space these hold', async () => {
   const menu = `<div><a href="/">首页</a>${' '.repeat(9000)}<span>网友</span></div>`
   site.answers['/news'] = `<title>湖水</title>${menu}<div><p>${TEXT}</p><p>${TEXT}</p></div>${menu}`

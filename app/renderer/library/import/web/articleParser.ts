@@ -11,7 +11,7 @@ import { fetchImageAsDataUrl, fetchPage, type WebPage } from './webPage.ts'
 import { isOnSite } from './webSites.ts'
 
 /** What stands beside the text of a page. A chapter has a header and notes of its own, and code has its comments. */
-const BESIDE_TEXT = `script, style, noscript, nav, form, [role=navigation], [role=dialog],
+const BESIDE_TEXT = `script, style, noscript, form, [role=dialog],
   :is(header, footer, aside):not(main *, article *, section *),
   :is([id*=comment i], [class*=comment i]):not(pre *, code *)`
 /** The extractor may take one section of a long page for all of it. It must find at least this share of the page's text. */
@@ -64,6 +64,8 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
   const [author, creator, image] = [said('author'), said('twitter:creator'), said('og:image')]
 
   const { Readability } = await import('@mozilla/readability')
+  // The extractor may take the whole body, with its menus.
+  for (const menu of page.querySelectorAll('nav, [role=navigation]')) menu.remove()
   // The id of a chapter repeats its title. The extractor would leave out one on "Comments", "Headers" or "Menus".
   for (const chapter of page.querySelectorAll('section, article, .section, h2, h3')) chapter.removeAttribute('id')
   const whole = page.body.cloneNode(true) as HTMLElement
