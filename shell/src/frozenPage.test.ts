@@ -15,9 +15,13 @@ const END_PROCESS = 'Page.crash'
 
 test.each([
   ['that answers is left alone', { share: 1, answersAfterS: 0 }, []],
-  ['whose script does not end can go on without it', { share: 1, answersAfterS: 22 }, [END_SCRIPT]],
-  ['that goes on drawing loses its process', { share: 1, answersAfterS: 27 }, [END_SCRIPT, END_PROCESS]],
-  ['that a busy machine hardly lets run keeps its process', { share: 0.1, answersAfterS: 90 }, [END_SCRIPT]],
+  ['that answers late is left alone, too', { share: 1, answersAfterS: 22 }, []],
+  [
+    'that goes on may save its text, then loses its process',
+    { share: 1, answersAfterS: 27 },
+    [END_SCRIPT, END_PROCESS],
+  ],
+  ['that a busy machine hardly lets run is left alone', { share: 0.1, answersAfterS: 90 }, []],
 ])('a page %s', async (_what, { share, answersAfterS }, expected) => {
   const ended: string[] = []
   const startedAt = Date.now()

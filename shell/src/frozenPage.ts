@@ -5,10 +5,10 @@ import type { BrowserPage } from './firstPage.ts'
 import type { DevTools } from './pipe.ts'
 
 const PING_INTERVAL_MS = 5000
-/** After so many missed pings the running script is ended, and the page can save and close. */
-const MISSED_PINGS_OF_A_HANG = 3
-/** A page that still does not answer is drawing a picture, which can take hours. The page's process is then ended. */
+/** After so many missed pings the page's process is ended: its script or a picture would hold it for ever. */
 const MISSED_PINGS_OF_A_LOST_PAGE = 4
+/** Once its script has been ended, the page has this time to save what was typed. */
+const LAST_SAVE_MS = 2000
 /** On a busy machine a page can miss as many pings without having had the time to do anything. It is left alone. */
 const PROCESSOR_SECONDS_OF_A_LOST_PAGE = 10
 
@@ -23,15 +23,15 @@ export function endFreezes(tools: Pick<DevTools, 'send' | 'on'>, { send, session
 
   async function onMissedPing(missed: number): Promise<void> {
     if (missed === 1) timesAtFirstMiss = await processorTimes(tools)
-    if (missed === MISSED_PINGS_OF_A_HANG) {
-      console.error('[shell] the page did not answer for a long time; its running script was ended')
-      await send('Runtime.terminateExecution')
-    }
     if (missed < MISSED_PINGS_OF_A_LOST_PAGE) return
     const used = mostUsedSince(timesAtFirstMiss, await processorTimes(tools))
     // The page may have answered meanwhile.
     if (used < PROCESSOR_SECONDS_OF_A_LOST_PAGE || unanswered <= missed) return
-    console.error('[shell] the page still did not answer; its process was ended')
+    console.error('[shell] the page did not answer for a long time; its process was ended')
+    // The interface does not work any more after its script was ended, so the page cannot stay. While a picture is being
+    // drawn there is no answer.
+    send('Runtime.terminateExecution').catch(() => {})
+    await new Promise((resolve) => setTimeout(resolve, LAST_SAVE_MS))
     await send('Page.crash')
   }
 
