@@ -33,18 +33,28 @@ export function withoutCountingNumbers<Piece extends PlacedText>(lines: readonly
 /** Returns the numbers at the ends of lines, if they grow as fast as the lines between them. */
 function lineNumbers<Piece extends PlacedText>(lines: readonly Piece[][]): Piece[] {
   const [longest] = lines.flat().toSorted((a, b) => b.text.length - a.text.length)
-  const found = lines.flatMap((line, index) => {
+  const alone = lines.flatMap((line, index) => {
     const number = [line[0], line.at(-1)].find((piece) => piece && LONE_NUMBER.test(piece.text) && isApart(piece, line))
-    return number ? [{ number, line, ahead: Number(number.text) - index }] : []
+    const count = Number(number?.text)
+    return number ? [{ number, line, count, ahead: count - index }] : []
   })
+  // The number of a heading is as large as the text, and may stand among them.
+  const small = alone.filter(({ number }) => number.size < SMALL_SIZE * (longest?.size ?? 0))
+  const areSmall = small.length > alone.length / 2
+  const found = areSmall ? small : alone
   const steady = found.slice(1).filter(({ ahead }, index) => ahead === found[index]?.ahead)
-  const isSmall = found.every(({ number }) => number.size < SMALL_SIZE * (longest?.size ?? 0))
   const withinSentence = found.filter(({ number, line }) => {
     const others = line.filter((piece) => piece !== number)
     return LONG_CONTINUATION.test(others.map(({ text }) => text).join(' '))
   })
-  const isBesideText = isSmall || withinSentence.length > LINES_WITHIN_SENTENCE * found.length
-  return isBesideText && steady.length > found.length / 2 ? found.map(({ number }) => number) : []
+  const isBesideText = areSmall || withinSentence.length > LINES_WITHIN_SENTENCE * found.length
+  if (!isBesideText || steady.length <= found.length / 2) return []
+  // An index such as that of "x₁" can stand among them too, but does not go on counting.
+  const goesOn = (index: number) => {
+    const [one, next] = [found[index], found[index + 1]]
+    return one !== undefined && (one.ahead === next?.ahead || one.count + 1 === next?.count)
+  }
+  return found.filter((_, index) => goesOn(index - 1) || goesOn(index)).map(({ number }) => number)
 }
 
 function isApart(number: PlacedText, line: readonly PlacedText[]): boolean {
@@ -57,7 +67,9 @@ function isApart(number: PlacedText, line: readonly PlacedText[]): boolean {
  * next page.
  */
 function pageNumber<Piece extends PlacedText>(lines: readonly Piece[][]): Piece[] {
-  return [lines, lines.toReversed()].flatMap(([line = [], neighbour = []]) => {
+  // Some files hold it between the header and the text.
+  const fromTop = lines.toSorted(([a], [b]) => (a?.top ?? 0) - (b?.top ?? 0))
+  return [fromTop, fromTop.toReversed()].flatMap(([line = [], neighbour = []]) => {
     const [[number, ...others], [next]] = [line, neighbour]
     const isFar = number && next && Math.abs(number.top - next.top) > PAGE_NUMBER_PITCH * next.size
     return isFar && others.length === 0 && LONE_NUMBER.test(number.text) ? [number] : []
