@@ -31,3 +31,9 @@ test('the words of an earlier version are taken over before those typed since, a
   await finishWork()
   expect((await startWith('')).getState()).toBe('')
 })
+
+test('words that were typed before the stored ones were read are stored too', async () => {
+  await startWith('typed at once')
+  const stored = () => database.connection.select("SELECT value FROM settings WHERE key = 'begun'")
+  await expect.poll(stored).toEqual([{ value: 'typed at once' }])
+})

@@ -41,4 +41,5 @@ export async function keepBegunText({ setting, formerKey, read, restore, subscri
     timer ??= setTimeout(save, SAVE_DELAY_MS)
   })
   restore(stored ?? readStored(formerKey) ?? '')
+  void save() // what was typed before `subscribe`
 }
