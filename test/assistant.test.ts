@@ -204,6 +204,9 @@ test('a message that had not reached the model before Stop or a reload is back i
   await expectLines('List the pages', 'Looking.', 'Stopped', 'And the topics', 'Still looking.')
 
   await chat.say('And the feeds')
+  // A reload does not wait for the page's last writes.
+  const stored = () => page().evaluate(() => window.velto.db.select('SELECT value FROM settings'))
+  await expect.poll(stored, PATIENCE).toContainEqual({ value: 'And the feeds' })
   await page().reload()
   await hangUp.promise
   await chat.disc.click()

@@ -31,7 +31,8 @@ export function askBeforeClosing(mayClose: () => boolean | Promise<boolean>): Un
 /** Call this once, when the page starts. */
 export function answerEndings(): void {
   window.velto?.app.onEnding({ finish: finishWork, mayClose })
-  // A reload, which only developers and the crash screen use, does not wait. Writes that are sent at once still arrive.
+  // A reload, which only developers and the crash screen use, does not wait. Writes that are sent at once arrive, unless
+  // the main process is sending much to the page at that moment.
   window.addEventListener('pagehide', finishWork)
 }
 
