@@ -180,6 +180,15 @@ test('Undo of a status sets back only the status', async () => {
   await eventually(() => headOf('Lakes')).toMatch(/status: 部分回答\n.*ice, fog/)
 })
 
+test('whoever presses Undo in a notice goes on writing where they were', async () => {
+  await listing().getByText('Mud').click()
+  await choose('Research status: In progress', 'Done for now')
+  await typeInMud(' One.')
+  await undo('"Lakes" changed to Done for now')
+  await page.keyboard.type(' Two.')
+  await eventually(() => wiki.read(MUD)).toContain('One. Two.')
+})
+
 test('Undo of a moved page keeps what was written since, and does not bring back a deleted page', async () => {
   await move('Actions: Mud', 'riv')
   await undo('Moved "Mud" to Rivers', async () => {
