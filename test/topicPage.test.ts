@@ -189,6 +189,30 @@ test('whoever presses Undo in a notice goes on writing where they were', async (
   await eventually(() => wiki.read(MUD)).toContain('One. Two.')
 })
 
+test('whoever turns from a notice to another field writes there, also while the last notice ends', async () => {
+  await listing().getByText('Mud').click()
+  await page.locator('[data-assistant-disc]').click()
+  const message = page.locator('[data-assistant-panel] textarea')
+  await choose('Research status: In progress', 'Done for now')
+  await choose('Research status: Done for now', 'To research')
+  const [earlier, later] = [notice('changed to Done for now'), notice('changed to To research')]
+  await typeInMud(' One.')
+  await later.getByText('changed').click()
+  await message.click()
+  await page.keyboard.type('How ')
+
+  await typeInMud(' Two.')
+  await later.getByRole('button', { name: 'Undo' }).focus()
+  await page.keyboard.press('Enter')
+  await page.locator('[contenteditable=true]:focus').waitFor()
+  await page.keyboard.type(' Three.')
+  await message.click()
+  await earlier.waitFor({ state: 'detached' })
+  await page.keyboard.type('deep?')
+  expect(await message.inputValue()).toBe('How deep?')
+  await eventually(() => wiki.read(MUD)).toContain('One. Two. Three.')
+})
+
 test('Undo of a moved page keeps what was written since, and does not bring back a deleted page', async () => {
   await move('Actions: Mud', 'riv')
   await undo('Moved "Mud" to Rivers', async () => {
