@@ -130,13 +130,12 @@ test('a tool changes the items, the cells and the words beside those that the us
   await expect.poll(() => wiki.read(PONDS), PATIENCE).toBe(text(list, table, `河水很冷。${words}`))
 })
 
-test('the user is asked when a tool changes the word that is being typed, and the history has its version', async () => {
+test('what the user types stands where a tool changes the same word, and the history has its version', async () => {
   await wiki.open('Rivers')
   await caretAfter('Start.')
   const typed = await typeDuring(() =>
     callTool('edit_page', { action: 'edit', title: 'Rivers', old_text: ' Mine', new_text: ' Yours' }),
   )
-  await press('Keep my changes')
   await expect.poll(() => wiki.read(RIVERS), PATIENCE).toBe(text(`Start.${typed}`))
   expect(execFileSync('git', ['log', '-p'], { cwd: wiki.root, encoding: 'utf8' })).toContain('+Start. Yours')
 })

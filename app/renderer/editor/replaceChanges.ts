@@ -5,7 +5,10 @@ import { Fragment, type Node, Slice } from '@tiptap/pm/model'
 import { type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import { SOURCE_ATTRIBUTES } from '../wiki/review/blockChanges.ts'
+import { blockPartners, wordsOfNode } from '../wiki/review/blockPartners.ts'
 import { type DiffRun, diffRuns } from '../wiki/review/sequenceDiff.ts'
+
+const BLOCK_READER = { textOf: storedKey, wordsOf: (node: Node) => wordsOfNode(node.toJSON()) }
 
 /**
  * Changes the document of `tr` into `wanted`, but keeps what no file can hold: blanks at the end of a paragraph, and
@@ -45,11 +48,18 @@ function replaceChildren(tr: Transaction, old: Node, wanted: Node, start: number
   const startOf = (index: number) => starts[index] ?? start
 
   function replaceRun({ from, to, bFrom, bTo }: DiffRun): void {
-    const pairs = Math.min(to - from, bTo - bFrom)
-    replaceRange(tr, startOf(from + pairs), startOf(to), Fragment.from(wanted.children.slice(bFrom + pairs, bTo)))
-    for (let pair = pairs - 1; pair >= 0; pair--) {
-      replaceNode(tr, old.child(from + pair), wanted.child(bFrom + pair), startOf(from + pair), caret)
+    const partners = blockPartners(old.children.slice(from, to), wanted.children.slice(bFrom, bTo), BLOCK_READER)
+    let [end, bEnd] = [to, bTo]
+    for (let index = to - 1; index >= from; index--) {
+      // Between two partners, blocks that have nothing in common are paired by their order.
+      const above = partners.findLastIndex((place, other) => place !== undefined && other <= index - from)
+      const place = bFrom + (partners[above] ?? -1) + index - from - above
+      if (place >= bEnd) continue
+      replaceRange(tr, startOf(index + 1), startOf(end), Fragment.from(wanted.children.slice(place + 1, bEnd)))
+      replaceNode(tr, old.child(index), wanted.child(place), startOf(index), caret)
+      ;[end, bEnd] = [index, place]
     }
+    replaceRange(tr, startOf(from), startOf(end), Fragment.from(wanted.children.slice(bFrom, bEnd)))
   }
 
   const newLine = old.children.findIndex(

@@ -230,7 +230,8 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
   function mergeInto(text: string, { fullText: typed }: PageDraft): boolean {
     const { rel, content } = getState()
     if (!mergesRewrites && !wasWrittenByTool(root, rel, text)) return false
-    const mergedText = mergeRewrittenText(content, typed, text, rel)
+    const base = markedAsEdited(draftOfText(rel, content)).fullText
+    const mergedText = mergeRewrittenText(base, typed, text, rel)
     if (mergedText === null) return false
     if (takeIn(text, markedAsEdited(draftOfText(rel, mergedText)))) noteEdited()
     return true

@@ -123,17 +123,17 @@ test('an edit goes to the page in which it was typed, and a new view waits for i
 })
 
 test('a page that merges rewrites keeps the words typed during two of them', async () => {
-  wiki = await resetWiki({ [REL]: '---\nrun: 1\n---\nA.\n\nB.\n' })
+  wiki = await resetWiki({ [REL]: '---\nrun: 1\n---\nA lake.\n\nB.\n' })
   const view = mount(REL, { saving: { mergesRewrites: true } })
   await waitFor(() => expect(view.page.loading).toBe(false))
   view.page.setSuggesting(true)
-  view.type('A. Mine\n\nB.')
-  wiki.write(REL, '---\nrun: 2\n---\nA.\n\nC.\n')
+  view.type('A lake. Mine\n\nB.')
+  wiki.write(REL, '---\nrun: 2\n---\nA lake.\n\nC.\n')
   await act(view.page.reread)
   view.type(view.page.draft.replace('Mine', 'Mine, more'))
-  wiki.write(REL, '---\nrun: 3\n---\nD.\n\nC.\n')
+  wiki.write(REL, '---\nrun: 3\n---\nThe lake.\n\nC.\n')
   expect(await view.flush()).toBe(true)
-  expect(wiki.read(REL)).toBe('---\nrun: 3\n---\nD. Mine, more\n\nC.\n')
+  expect(wiki.read(REL)).toBe('---\nrun: 3\n---\nThe lake. Mine, more\n\nC.\n')
 })
 
 test('a tool builds on unsaved words, what is typed during its write is kept, and only its change is left to review', async () => {

@@ -1,14 +1,20 @@
-import { seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
+import { type Random, seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts'
 import { expect, test } from 'vitest'
 import { serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
+import { wordsOfNode } from '../../wiki/review/blockPartners.ts'
 import { mergeRewrittenText } from './mergeRewrittenText.ts'
+import { pageTextToBlocks } from './pageTextBlocks.ts'
 import { countWords, editedBlock, PAGE_KINDS, type PageBlock, randomBlock } from './testing/tenWordPages.ts'
 
 const REL = 'concepts/Lake.md'
 const TABLE = '| a | b |\n| --- | --- |\n| c | d |'
 const module = (title: string, ...code: string[]) =>
-  ['```quillmere-module {"version":1,"title":"T","format":"html"}'.replace('T', title), ...code, '```'].join('\n')
+  [
+    '```quillmere-module {"version":1,"title":"T","format":"html","layout":"block","width":100}'.replace('T', title),
+    ...code,
+    '```',
+  ].join('\n')
 
 test.each([
   ['another paragraph', 'A\n\nB', 'A mine\n\nB', 'A\n\nB new', 'A mine\n\nB new'],
@@ -36,12 +42,17 @@ test.each([
     module('New', 'a new', 'b'),
     module('New', 'a new', 'b mine'),
   ],
-  ['the same words', 'The lake is cold.', 'The lake is deep.', 'The lake is warm.', null],
-  ['the paragraph away', 'A\n\nB\n\nC', 'A\n\nB mine\n\nC', 'A\n\nC', null],
-  ['a column away, to which the user adds a row', TABLE, `${TABLE}\n| e | mine |`, '| a |\n| --- |\n| c |', null],
+  ['the same words', 'The lake is cold.', 'The lake is deep.', 'The lake is warm.', 'The lake is deep.'],
+  ['the paragraph away', 'A\n\nB\n\nC', 'A\n\nB mine\n\nC', 'A\n\nC', 'A\n\nB mine\n\nC'],
+  [
+    'a column away, to which the user adds a row',
+    TABLE,
+    `${TABLE}\n| e | mine |`,
+    '| a |\n| --- |\n| c |',
+    '| a |  |\n| --- | --- |\n| c |  |\n| e | mine |',
+  ],
 ])('while the user types, a tool changes %s', (_name, base, typed, rewritten, expected) => {
-  const merged = mergeRewrittenText(`${base}\n`, `${typed}\n`, `${rewritten}\n`, REL)
-  expect(merged).toBe(expected && `${expected}\n`)
+  expect(mergeRewrittenText(`${base}\n`, `${typed}\n`, `${rewritten}\n`, REL)).toBe(`${expected}\n`)
 })
 
 test.each(['\r\n', '', '\r\n\r\n'])('a merge keeps the ending %j of the file', (end) => {
@@ -59,23 +70,28 @@ test('the user is asked where both sides wrote the same field of a topic, since 
 })
 
 for (const { name, rel, write } of PAGE_KINDS) {
-  test.each(seedsWith(1, 2, 3))(`${name} has every change of both, or the user is asked, seed %i`, (seed) => {
+  test.each(seedsWith(1, 2, 3))(`each word that is typed in ${name} stays where it was typed, seed %i`, (seed) => {
     const random = seededRandom(seed)
     for (let round = 0; round < 200; round++) {
       const blocks = Array.from({ length: 1 + random.below(6) }, () => randomBlock(random))
-      const edited = () =>
-        blocks.flatMap((block) =>
-          random.pick([[block], [block], [block], [editedBlock(random, block)], [block, randomBlock(random)], []]),
-        )
-      const [base, typed, rewritten] = [write(blocks), write(edited()), write(edited())]
-      const merged = mergeRewrittenText(base, typed, rewritten, rel)
-      const [old, ours, theirs] = [base, typed, rewritten].map(countWords)
-      const wanted = [...(old ?? [])].map(([word, count]) => [
-        word,
-        (ours?.get(word) ?? 0) + (theirs?.get(word) ?? 0) - count,
-      ])
-      const context = `${base}--- typed\n${typed}--- rewritten\n${rewritten}`
-      if (merged !== null) expect([...countWords(merged)], context).toEqual(wanted)
+      // Half of the words had been begun when the page was last saved.
+      const begun = blocks.map((block) => random.pick([block, withWord(random, block, 'typ')]))
+      const rewritten = begun.flatMap((block) =>
+        random.pick([[block], [editedBlock(random, block)], [block, randomBlock(random)], [randomBlock(random)], []]),
+      )
+      const typed = begun.flatMap((block, index) => {
+        const finished = { ...block, lines: block.lines.map((line) => line.replace(/\btyp\b/, `typed${index}`)) }
+        const added = { ...randomBlock(random), lines: [`typed${index}added`] }
+        return random.pick([
+          [finished],
+          [finished, added],
+          [finished],
+          [withWord(random, finished, `typed${index}more`)],
+        ])
+      })
+      const texts = [begun, typed, rewritten].map(write) as [string, string, string]
+      const merged = mergeRewrittenText(...texts, rel)
+      expect(typedPlaces(merged ?? '', rel), texts.join('---\n')).toEqual(typedPlaces(texts[1], rel))
     }
   })
 
@@ -102,4 +118,16 @@ for (const { name, rel, write } of PAGE_KINDS) {
       )
     }
   })
+}
+
+function withWord(random: Random, { lines, ...block }: PageBlock, word: string): PageBlock {
+  const index = random.below(lines.length)
+  const words = (lines[index] ?? '').split(' ')
+  return { ...block, lines: lines.with(index, words.toSpliced(random.below(words.length + 1), 0, word).join(' ')) }
+}
+
+/** Returns each typed word with the words beside it in its line. */
+function typedPlaces(text: string, rel: string): string[] {
+  const lines = pageTextToBlocks(text, rel).map(wordsOfNode).join('\n')
+  return lines.match(/(?:\w+ )?typed\w*(?: \w+)?/g)?.sort() ?? []
 }

@@ -1,48 +1,115 @@
-// Merges the two versions of a page that arise when somebody else writes it while the user types. Lines that only one
-// side changed go in as they are. In lines that both changed, so do the words that only one side changed. Nothing that
-// was written can be lost like this. Where both changed the same words, or the result would not read as the page that
-// both had in mind, the user chooses a version.
+// Merges the two versions of a page that arise when somebody else writes it while the user types. The other's page
+// stands, with what the user has typed: whole words, where they were typed. Where both changed words that touch, the
+// user's stand. Nobody needs to be asked, since the history holds the other's version.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
-import { serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
-import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
+import { Fragment } from '@tiptap/pm/model'
+import { wikiEditorSchema } from '../../wiki/format/extensions.ts'
+import { pageHead } from '../../wiki/format/frontmatter.ts'
+import { checkTopicDocSchema, toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
+import { blockPartners, type Partners, wordsOfNode } from '../../wiki/review/blockPartners.ts'
+import { DIFF_MAX_CELLS, diffRuns } from '../../wiki/review/sequenceDiff.ts'
 import { wordTokens } from '../../wiki/review/wordTokens.ts'
-import { mergeTexts, type Versions } from './mergeTexts.ts'
-import { isNativePage, pageTextToBlocks } from './pageTextBlocks.ts'
+import { textOf } from './blockTexts.ts'
+import { blocksToPageText, isNativePage, pageTextToBlocks } from './pageTextBlocks.ts'
 
-/** The user made `typed` out of `base`, somebody else `rewritten`. Returns null when the user has to choose. */
+type Nodes = readonly EditorNode[]
+
+/**
+ * The user made `typed` out of `base`, somebody else `rewritten`. Returns null when the user has to choose: both changed
+ * the header, or a text cannot be read.
+ */
 export function mergeRewrittenText(base: string, typed: string, rewritten: string, rel: string): string | null {
-  const isNative = isNativePage(rewritten, rel)
-  const writtenOut = (text: string) => (isNative ? serializeNativeTopicDoc(toNativeTopicDoc(text)) : text)
-  // The lines of JSON are so alike that they could be taken for each other, so a block counts as one line.
-  const lineStart = isNative ? /(?<=\n)(?= {6}\{\n)/ : /(?<=\n)/
+  const headerOf = (text: string) =>
+    isNativePage(text, rel) ? JSON.stringify({ ...toNativeTopicDoc(text), doc: null }) : pageHead(text)
+  const blocksOf = (text: string) => pageTextToBlocks(text, rel)
   try {
-    const texts = { base: writtenOut(base), ours: writtenOut(typed), theirs: writtenOut(rewritten) }
-    const merged = mergeTexts(texts, (text) => text.split(lineStart), mergeChangedLines)
-    if (merged === null || !readsAsMerged(merged, texts, rel)) return null
-    // If both sides wrote the same field, reading the JSON drops one of the two.
-    return writtenOut(merged) === merged ? merged : null
+    const [header, typedHeader, newHeader] = [headerOf(base), headerOf(typed), headerOf(rewritten)]
+    if (header !== typedHeader && header !== newHeader) return null
+    const content = mergeBlocks(blocksOf(base), blocksOf(typed), blocksOf(rewritten))
+    checkTopicDocSchema({ type: 'doc', content })
+    // With the user's text as the frame, a blank that was just typed stays in the source view.
+    return blocksToPageText(content, header === newHeader ? typed : rewritten, rel)
   } catch {
-    // A text that the editor cannot read cannot be merged.
     return null
   }
 }
 
-function mergeChangedLines(texts: Versions): string | null {
-  // Lines that both sides added in the same place follow each other.
-  return texts.base === '' ? texts.ours + texts.theirs : mergeTexts(texts, wordTokens, () => null)
+function mergeBlocks(base: Nodes, ours: Nodes, theirs: Nodes): EditorNode[] {
+  const [places, newPlaces] = [partnersIn(base, ours), partnersIn(base, theirs)]
+  // One slot for what stands above the other writer's blocks, and one for each of these with what stands below it.
+  const slots = [[], ...theirs.map((block) => [block])]
+  for (const [index, block] of base.entries()) {
+    const newPlace = newPlaces[index] ?? -1
+    if (places[index] === undefined && isSame(block, theirs[newPlace])) slots[newPlace + 1] = []
+  }
+  const origins = new Map(places.map((place, index) => [place, index]))
+  let slot = slots[0]
+  for (const [place, block] of ours.entries()) {
+    const index = origins.get(place) ?? -1
+    const [old, newPlace] = [base[index], newPlaces[index] ?? -1]
+    const rewritten = theirs[newPlace]
+    if (old && rewritten) {
+      slot = slots[newPlace + 1]
+      slot?.splice(0, 1, mergeNode(old, block, rewritten))
+    } else if (!isSame(old, block)) slot?.push(block)
+  }
+  return slots.flat()
 }
 
-/**
- * Changes that are sound by themselves can mean something else together, such as a new row in a table that has lost a
- * column. Then a block or a cell is missing, or there is one that nobody wrote.
- */
-function readsAsMerged(merged: string, { base, ours, theirs }: Versions, rel: string): boolean {
-  const placesIn = (...texts: string[]) => texts.flatMap((text) => placesOf(pageTextToBlocks(text, rel))).sort()
-  return placesIn(merged, base).join() === placesIn(ours, theirs).join()
+function partnersIn(base: Nodes, now: Nodes): Partners {
+  // A row keeps its columns, whatever their cells say.
+  if (base.length === now.length && /^table(Cell|Header)$/.test(base[0]?.type ?? '')) return [...base.keys()]
+  // A paragraph that has become a heading is still the same block. A list that was made of it is another one.
+  const kindOf = (node?: EditorNode) => (node?.type === 'heading' ? 'paragraph' : node?.type)
+  return blockPartners(base, now, { textOf, wordsOf: wordsOfNode }).map((place = -1, index) =>
+    kindOf(base[index]) === kindOf(now[place]) ? place : undefined,
+  )
 }
 
-/** Returns the type of each node, behind the types of the nodes around it. */
-function placesOf(nodes: readonly EditorNode[], parents = ''): string[] {
-  return nodes.flatMap(({ type, content = [] }) => [parents + type, ...placesOf(content, `${parents}${type}/`)])
+function mergeNode(base: EditorNode, ours: EditorNode, theirs: EditorNode): EditorNode {
+  if (isSame(base, theirs)) return ours
+  if (isSame(base, ours)) return theirs
+  const shape = ours.type === base.type ? theirs : ours
+  const attrs = Object.keys(shape.attrs ?? {}).map((name) => {
+    return [name, mergeValue(base.attrs?.[name], ours.attrs?.[name], theirs.attrs?.[name])]
+  })
+  const merge = wikiEditorSchema().nodes[shape.type]?.inlineContent ? mergeWords : mergeBlocks
+  const content = merge(base.content ?? [], ours.content ?? [], theirs.content ?? [])
+  // A list of which each side has removed a part may have nothing left.
+  if (shape.content && content.length === 0) return ours
+  return { ...shape, attrs: Object.fromEntries(attrs), ...(shape.content && { content }) }
+}
+
+function mergeValue(base: unknown, ours: unknown, theirs: unknown): unknown {
+  if (isSame(base, ours)) return theirs
+  if (typeof base !== 'string' || typeof ours !== 'string' || typeof theirs !== 'string') return ours
+  return mergeTokens(wordTokens(base), wordTokens(ours), wordTokens(theirs)).join('')
+}
+
+function mergeWords(base: Nodes, ours: Nodes, theirs: Nodes): EditorNode[] {
+  const tokensOf = (nodes: Nodes) =>
+    nodes
+      .flatMap((node) => (node.text ? wordTokens(node.text).map((text) => ({ ...node, text })) : [node]))
+      .map((node) => JSON.stringify(node))
+  const merged = mergeTokens(tokensOf(base), tokensOf(ours), tokensOf(theirs))
+  // The fragment joins the words to texts again.
+  return Fragment.fromArray(merged.map((token) => wikiEditorSchema().nodeFromJSON(JSON.parse(token)))).toJSON() ?? []
+}
+
+/** Returns `ours` where changes of both sides have fewer than two tokens between them. */
+function mergeTokens(base: string[], ours: string[], theirs: string[]): string[] {
+  if (base.length * Math.max(ours.length, theirs.length) > DIFF_MAX_CELLS) return ours
+  const [typed, rewritten] = [diffRuns(base, ours), diffRuns(base, theirs)]
+  if (typed.some((run) => rewritten.some(({ from, to }) => from < run.to + 2 && run.from < to + 2))) return ours
+  const merged = [...base]
+  const changes = [...typed.map((run) => ({ run, now: ours })), ...rewritten.map((run) => ({ run, now: theirs }))]
+  for (const { run, now } of changes.sort((a, b) => b.run.from - a.run.from)) {
+    merged.splice(run.from, run.to - run.from, ...now.slice(run.bFrom, run.bTo))
+  }
+  return merged
+}
+
+function isSame(a: unknown, b: unknown): boolean {
+  return JSON.stringify(a) === JSON.stringify(b)
 }

@@ -3,8 +3,8 @@
 // The work grows with the square of the number of differences, not with the product of the lengths: the live review
 // compares a whole page at every key.
 
-/** The largest comparison by lines: a larger one could fill the window's memory. */
-export const LINE_DIFF_MAX_CELLS = 20_000_000
+/** The largest comparison of two whole texts: a larger one could fill the window's memory. */
+export const DIFF_MAX_CELLS = 20_000_000
 
 /** The old items `from`..`to` gave way to the new items `bFrom`..`bTo`. One of the two ranges may be empty. */
 export interface DiffRun {
