@@ -311,9 +311,9 @@ describe('update', () => {
     expect(await statusOf({ category: 'water' })).toBe('exists')
     expect(await statusOf({ category: 'Water sports' })).toBe('created')
     expect(await statusOf({ category: 'Sci', new_name: 'SCIENCE' })).toBe('renamed')
-    const categories = ['Water', 'Science fiction', 'Uncategorized', 'sports', 'Water sports']
+    const categories = ['Water', 'Science fiction', 'Uncategorized', 'sports', 'water sports']
     const deleted = await manage('update', { categories, delete_category: true })
-    expect(outcomes(deleted)).toEqual(['deleted', 'failed', 'failed', 'deleted'])
+    expect(outcomes(deleted)).toEqual(['deleted', 'failed', 'failed', 'failed', 'deleted'])
     expect(useInboxStore.getState().folders.map(({ name }) => name)).toEqual(['SCIENCE'])
     expect(titles()).toHaveLength(4)
   })

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { closest, isNamed, matchByName, mentions, type NameUse } from './matchByName.ts'
 
-const USES: readonly NameUse[] = ['read', 'write', 'remove']
+const USES: readonly NameUse[] = ['read', 'write', 'move', 'remove']
+const ALL_BUT_REMOVE = USES.slice(0, -1)
 
 test.each<[string, string, string[], string | undefined, string[]]>([
   ['the exact name before a longer one', 'tide', ['Tide Atlas', 'Tide'], 'Tide', []],
   ['the same spelling before another case', 'ai', ['AI', 'ai'], 'ai', []],
   ['nothing for an empty name, not even a thing without a name', ' ', ['', 'Tide'], undefined, []],
-  ['a unique part', 'atlas', ['Tide Atlas', 'Tide'], 'Tide Atlas', []],
   ['several, shortest first', 'tide', ['Before the Tide', 'Tide Atlas'], undefined, ['Tide Atlas', 'Before the Tide']],
   ['a typo, closest first', 'tidd', ['Moon', 'Tin', 'Tide'], undefined, ['Tide', 'Tin']],
   ['a blank query', ' ', ['Tide'], undefined, []],
@@ -25,23 +25,23 @@ test.each<[string, string, readonly NameUse[]]>([
   ['Go', 'Goethe', ['read', 'write']],
   ['Intro', 'Introduction to Algorithms', ['read', 'write']],
   ['algorithm', 'Introduction to Algorithms', ['read', 'write']],
-  ['Algorithms', 'Introduction to Algorithms', USES],
+  ['Algorithms', 'Introduction to Algorithms', ALL_BUT_REMOVE],
   ['Memory and dreams', 'Memory', ['read']],
   ['记忆与梦', '记忆', ['read']],
   ['记忆', '记忆与梦', ['read', 'write']],
   ['记忆与梦', '记忆与梦', USES],
   ['海', '上海', ['read', 'write']],
   ['AI', 'AI笔记', ['read', 'write']],
-  ['笔记', 'AI 笔记', USES],
-  ['Sleep', 'Sleep 睡眠', USES],
+  ['笔记', 'AI 笔记', ALL_BUT_REMOVE],
+  ['Sleep', 'Sleep 睡眠', ALL_BUT_REMOVE],
   ['AI 笔记与想法', 'AI 笔记', ['read']],
   ['cke', 'Brücke', []],
   ['Brü', 'Brücke', ['read', 'write']],
   ['Rhein-Brü', 'Rhein-Brücke', ['read', 'write']],
   ['caf', 'Cafe\u0301 am Rhein', ['read', 'write']],
-  ['café', 'Cafe\u0301 am Rhein', USES],
+  ['café', 'Cafe\u0301 am Rhein', ALL_BUT_REMOVE],
   ['C', 'C++', ['read', 'write']],
-  ['D', 'Vitamin D', USES],
+  ['D', 'Vitamin D', ALL_BUT_REMOVE],
   ['GPT-4', 'GPT-4.5', ['read', 'write']],
   ['2024', '2024年总结', ['read', 'write']],
   ['Memory', 'Dreams: "Memory", and more', ['read', 'write']],
@@ -59,13 +59,19 @@ test('names that are not close enough for a change are still suggested', () => {
   expect(matchByName('read', 'Memory and dreams', ['Memory', 'Dreams'], String).isAmbiguous).toBe(true)
 })
 
-test('a deletion finds nothing if a reading call would have to ask the user', () => {
+test('a move finds nothing if a reading call would have to ask the user', () => {
   const names = ['Sleep and dreams', 'Sleepless nights']
-  expect(matchByName('remove', 'Sleep', names, String)).toEqual({
+  expect(matchByName('move', 'Sleep', names, String)).toEqual({
     hit: undefined,
     isAmbiguous: false,
     candidates: closest('Sleep', names, String),
   })
+})
+
+test('a deletion that comes twice takes no second thing, though a unique part is enough for any other call', () => {
+  const hits = (names: string[]) => USES.map((use) => matchByName(use, 'Sleep', names, String).hit)
+  expect(hits(['Sleep', 'Sleep research'])).toEqual(['Sleep', 'Sleep', 'Sleep', 'Sleep'])
+  expect(hits(['Sleep research'])).toEqual(['Sleep research', 'Sleep research', 'Sleep research', undefined])
 })
 
 test('a text mentions a name only as a separate word', () => {

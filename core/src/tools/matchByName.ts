@@ -14,9 +14,11 @@ const INSIDE_WORD = new RegExp(`(?<=${LETTER})(?=${LETTER})`, 'uy')
  * What the call does with the thing that it names. The more it can spoil, the closer the name must be:
  * - `read`: the query is a part of the name that begins with a word, or contains the whole name;
  * - `write`, which adds, changes or files: only a part of the name. "Memory and dreams" is not the page "Memory";
- * - `remove`, which deletes, replaces or takes away: only whole words of the name, with blanks around them.
+ * - `move`, which takes a thing from its topic: only whole words of the name, with blanks around them;
+ * - `remove`, which deletes or replaces: only the whole name. When the call comes twice, "Sleep" is gone, and the second
+ *   one would take "Sleep research".
  */
-export type NameUse = 'read' | 'write' | 'remove'
+export type NameUse = 'read' | 'write' | 'move' | 'remove'
 
 /** For functions that serve only calls that change something. */
 export type ChangingUse = Exclude<NameUse, 'read'>
@@ -80,7 +82,8 @@ export function isNamed(use: NameUse, query: string, name: string): boolean {
   const [part, whole] = [norm(query), norm(name)]
   if (part === '' || whole === '') return false
   if (part === whole) return true
-  if (use === 'remove') return ` ${whole} `.includes(` ${part} `)
+  if (use === 'remove') return false
+  if (use === 'move') return ` ${whole} `.includes(` ${part} `)
   return holds(whole, part) || (use === 'read' && holds(part, whole, true))
 }
 

@@ -116,7 +116,7 @@ const rules = {
 - **图片占位也一样**：\`![说明](quillmere-picture:p1)\` 是粘贴进这一页的图片，可以挪动、改说明，占位地址要原样保留。
 - **新模块要写完整的 \`quillmere-module\` 代码块**：写入前会先编译，不通过就拒绝，并给出行号和列号。
 
-**匹配与重名**：规则和 \`browse_topics\` 一样。页面标题和主题名一律模糊匹配（传的名字可以是其中唯一的一段，但不能多出字来；删除和整页重写时，这一段得是用空格隔开的完整的词）；没命中时结果里列出最相近的候选，拿去问用户，不要自己挑一个接着写。不同类型的页面重名：把 \`kind\` 传成报错里括号中的类型再调一次。同类页面重名：让用户按主题选，再把选中那一行末尾的路径原样填回 \`title\`；**路径只用于回传，不必念给用户**。
+**匹配与重名**：规则和 \`browse_topics\` 一样。页面标题和主题名一律模糊匹配（传的名字可以是其中唯一的一段，但不能多出字来；删除和整页重写时，只认完整的标题）；没命中时结果里列出最相近的候选，拿去问用户，不要自己挑一个接着写。不同类型的页面重名：把 \`kind\` 传成报错里括号中的类型再调一次。同类页面重名：让用户按主题选，再把选中那一行末尾的路径原样填回 \`title\`；**路径只用于回传，不必念给用户**。
 
 **结果里的 \`warnings\`**：不影响写入。它会指出正文提到了已有的概念页却没加链接，或新概念页的标题和已有的很相近；看到后再调一次 \`edit\` 处理。`,
   en: `**What gets rejected** (a rejection writes nothing, and the result says what to do next):
@@ -126,7 +126,7 @@ const rules = {
 - **So do picture placeholders**: \`![caption](quillmere-picture:p1)\` is a picture that was pasted into this page. It may move and get another caption, with its placeholder address unchanged.
 - **A new module is a complete \`quillmere-module\` code block**: it is compiled before the write, and a failure is rejected with line and column.
 
-**Matching and duplicate names**: the same rules as in \`browse_topics\`. Page titles and Topic names are always fuzzy-matched (the name may be a unique part of the title but not longer than it; to delete or rewrite, that part must be whole words with blanks around them). On no match the result lists the closest candidates: ask the user with them instead of picking one yourself and writing on. A name shared by pages of different kinds: call again with \`kind\` set to the kind shown in parentheses in the error. A name shared by pages of the same kind: let the user choose by Topic, then pass the path at the end of the chosen candidate line back unchanged as \`title\`; **the path is only for passing back and need not be read out to the user**.
+**Matching and duplicate names**: the same rules as in \`browse_topics\`. Page titles and Topic names are always fuzzy-matched (the name may be a unique part of the title but not longer than it; to delete or rewrite, it must be the whole title). On no match the result lists the closest candidates: ask the user with them instead of picking one yourself and writing on. A name shared by pages of different kinds: call again with \`kind\` set to the kind shown in parentheses in the error. A name shared by pages of the same kind: let the user choose by Topic, then pass the path at the end of the chosen candidate line back unchanged as \`title\`; **the path is only for passing back and need not be read out to the user**.
 
 **\`warnings\` in the result**: they do not block the write. They report a body that mentions an existing concept page without linking it, and a new concept page whose title is close to an existing one; follow up with one \`edit\`.`,
 }
@@ -144,8 +144,8 @@ const args: Record<string, ToolArgument> = {
   ),
   titles: texts(
     ['delete'],
-    'delete：一次删几篇，每个标题各自模糊匹配，每篇一条结果，一篇失败不影响别的；可以和 title 一起传。',
-    'delete: several pages at once, each fuzzy-matched on its own. One result per page; one failure does not affect the others. Combines with title.',
+    'delete：一次删几篇，每个标题各自匹配，每篇一条结果，一篇失败不影响别的；可以和 title 一起传。',
+    'delete: several pages at once, each matched on its own. One result per page; one failure does not affect the others. Combines with title.',
   ),
   kind: oneOf(
     ['总结', '概念', '实体', '速递', 'Summary', 'Concept', 'Entity', 'Briefing'],

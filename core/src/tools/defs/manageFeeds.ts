@@ -7,7 +7,7 @@ const summary = {
 
 1. 总的做法
    1. 用户点名的操作直接做，不要先问「确认吗」，做完再汇报结果。
-   2. 源名和分类名照用户说的传，会模糊匹配；没匹配上时结果里有候选，再拿候选去问用户。三处更严：把源放进去的那个分类，名字要完全一致（不分大小写）；会改动东西的操作，只认完整的名字或名字里唯一的一段；删除类的操作，这一段得是用空格隔开的完整的词。
+   2. 源名和分类名照用户说的传，会模糊匹配；没匹配上时结果里有候选，再拿候选去问用户。三处更严：把源放进去的那个分类，名字要完全一致（不分大小写）；会改动东西的操作，只认完整的名字或名字里唯一的一段；删除类的操作，只认完整的名字。
    3. 订阅分类是用户给源分的组，不是研究主题。没分组的源在「未分类」里。
    4. 会改动东西的调用，点名的几样互相限定：源和分类一起传，只指这几个源，它们得在这些分类里；条目和源或分类一起传，只指这几条。\`follow\` 和 \`update\` 里的 \`category\` 不算，它说的是放进哪里。
 2. \`action\` 必传，五选一
@@ -53,7 +53,7 @@ const summary = {
 
 1. General approach
    1. Do what the user named at once, without first asking "are you sure?", and report the result afterwards.
-   2. Pass feed and category names as the user said them. They are fuzzy-matched; when nothing matches, the result gives candidates, and you ask the user with those. Three things are stricter: the category that feeds are put into must have exactly that name (in any letter case); whatever changes something accepts only a whole name or a unique part of one; and for whatever deletes, that part must be whole words with blanks around them.
+   2. Pass feed and category names as the user said them. They are fuzzy-matched; when nothing matches, the result gives candidates, and you ask the user with those. Three things are stricter: the category that feeds are put into must have exactly that name (in any letter case); whatever changes something accepts only a whole name or a unique part of one; and whatever deletes accepts only a whole name.
    3. A category is a group into which the user puts feeds, not a research topic. Feeds without a group are in "未分类" (Uncategorized).
    4. In a call that changes something, whatever you name narrows the rest: feeds together with categories mean only these feeds, which must be in those categories; items together with feeds or categories mean only these items. This does not concern \`category\` in \`follow\` and \`update\`, which says where the feeds go.
 2. \`action\` is required, one of five

@@ -9,7 +9,7 @@ const summary = {
   zh: `管理主题：新建、删除、修改（改状态、改名、在主题之间挪原文和总结），会真的改用户的数据。看主题用 \`browse_topics\`；新建、修改、删除页面用 \`edit_page\`；看订阅内容用 \`check_feeds\`。
 
 1. 总的做法
-   1. 新建、修改、删除时，把用户说的主题名直接填进 \`topic\`，不用先用 \`browse_topics\` 查。名字会模糊匹配；没匹配上会返回候选，这时才拿候选去问用户。只认完整的名字或名字里唯一的一段；删除的主题、\`from_topic\` 和要挪的东西更严：这一段得是用空格隔开的完整的词。
+   1. 新建、修改、删除时，把用户说的主题名直接填进 \`topic\`，不用先用 \`browse_topics\` 查。名字会模糊匹配；没匹配上会返回候选，这时才拿候选去问用户。只认完整的名字或名字里唯一的一段；\`from_topic\` 和要挪的东西更严：这一段得是用空格隔开的完整的词；要删除的主题只认完整的名字。
    2. 用户点名的操作直接做，不要先问「确认吗」，做完再汇报结果。每次写入都提交到知识库目录的 git 历史，改错了用户可以用 git 找回。
    3. 只在缺信息时才问：哪个主题、哪几份，或者名字没匹配上。
 2. \`action\` 必传，五选一
@@ -49,7 +49,7 @@ const summary = {
 **Topic statuses are fixed Chinese values**: pass them exactly as written and never translate them: "待研究" (To research), "研究中" (In progress), "阶段完成" (Done for now).
 
 1. General approach
-   1. To create, change or delete, put the Topic name that the user said straight into \`topic\`, without checking it with \`browse_topics\` first. The name is fuzzy-matched; a miss returns candidates, and only then do you ask the user, with those candidates. Only a whole name or a unique part of it matches; for a Topic to delete, \`from_topic\` and the things to move, that part must be whole words with blanks around them.
+   1. To create, change or delete, put the Topic name that the user said straight into \`topic\`, without checking it with \`browse_topics\` first. The name is fuzzy-matched; a miss returns candidates, and only then do you ask the user, with those candidates. Only a whole name or a unique part of it matches; for \`from_topic\` and the things to move, that part must be whole words with blanks around them; a Topic to delete needs its whole name.
    2. Do what the user named at once, without first asking "are you sure?", and report the result afterwards. Every write is committed to the wiki folder's git history, from which the user can get earlier text back with git.
    3. Ask only when information is missing: which Topic, which items, or a name that matched nothing.
 2. \`action\` is required, one of five

@@ -19,9 +19,7 @@ import { EXCERPT_READONLY, pageLabel, targetKind } from './pageKinds.ts'
  */
 export async function resolvePage(ref: string, call: PageCall, use: ChangingUse): Promise<WikiPageInfo> {
   const { lang, world } = call
-  // A call to delete the source "Walden" does not mean the page "Walden in winter".
-  const isMeant = ({ title }: { title: string }) =>
-    use === 'remove' ? norm(title) === norm(ref) : isNamed(use, ref, title)
+  const isMeant = ({ title }: { title: string }) => isNamed(use, ref, title)
   if (!world.pages.some(isMeant) && world.books.some(({ title }) => norm(title) === norm(ref))) {
     throw toolError(lang, {
       zh: `「${ref}」是一份原文，不是页面，edit_page 改不了也删不了它。要删原文，请用户在 app 的资料列表里删。`,

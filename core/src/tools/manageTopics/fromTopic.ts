@@ -53,7 +53,7 @@ export function resolveFromTopic(
 }
 
 function emptiedTopic(name: string, world: WorldOfTopics): Topic {
-  const match = matchTopic(name, world, 'remove')
+  const match = matchTopic(name, world, 'move')
   if (match.hit) return match.hit
   const unmatched = unmatchedTopicText(name, match, world.lang)
   throw toolError(world.lang, {

@@ -106,7 +106,7 @@ async function findByTitle(input: string, world: WorldOfTopics, deps: AppToolDep
   // `world.pages` may lack a page that another program has just written, since it was checked for the topics only.
   const pages = await pagesToChange([input], deps.listWikiPages)
   const ownPages = pages.filter(ownedByTopic)
-  const amongPages = matchByName('remove', input, ownPages, titleOf)
+  const amongPages = matchByName('move', input, ownPages, titleOf)
   if (amongPages.hit) return { kind: 'inLibrary', thing: amongPages.hit }
   const pageMiss = unmatchedText(
     lang,
@@ -120,7 +120,7 @@ async function findByTitle(input: string, world: WorldOfTopics, deps: AppToolDep
   const isInPageTitles = ownPages.some(({ title }) => isNamed('write', input, title))
   if (isInPageTitles) throw new McpToolError(pageMiss)
 
-  const amongSources = matchByName('remove', input, books, titleOf)
+  const amongSources = matchByName('move', input, books, titleOf)
   if (amongSources.hit) return { kind: 'inLibrary', thing: amongSources.hit }
   const sourceMiss = unmatchedText(lang, sourceNoun, input, amongSources, titleOf)
   const misses = [

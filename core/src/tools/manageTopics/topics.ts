@@ -76,9 +76,9 @@ export function resolveTopicRef(name: string, world: WorldOfTopics, use: Changin
 
 export function matchTopic(name: string, { refs, pages, books }: WorldOfTopics, use: ChangingUse): NameMatch<Topic> {
   const found = matchByName(use, name, refs, topicName)
-  // "Unsorted" means the sources without a topic, never a topic "Unsorted thoughts". And a call that deletes the page
+  // "Unsorted" means the sources without a topic, never a topic "Unsorted thoughts". And a call that moves the page
   // "Sleep" does not mean the topic "Sleep and dreams".
-  const others = use === 'remove' ? [...pages, ...books].map(({ title }) => title) : []
+  const others = use === 'move' ? [...pages, ...books].map(({ title }) => title) : []
   return unlessOtherIsNamed(found, name, topicName, isUnsortedTopic(name) ? [...others, name] : others)
 }
 
