@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { PlacedText } from './countingNumbers.ts'
 import { lineStarts } from './initials.ts'
+import type { PlacedText } from './pageNumber.ts'
 
 const piece = (text: string, left: number, right: number, top: number, size = 15): PlacedText => ({
   text,

@@ -1,7 +1,7 @@
 // Tells where the lines of a page begin. Those beside a large initial stand to the right of it, which looks like the
 // indent of a paragraph.
 
-import type { PlacedText } from './countingNumbers.ts'
+import type { PlacedText } from './pageNumber.ts'
 
 /** The least height of an initial, in lines. */
 const INITIAL_SIZE = 1.8

@@ -1,7 +1,7 @@
 // Reads the printed lines from the text that lies over the pages of a PDF.
 
-import { type PlacedText, withoutCountingNumbers } from './countingNumbers.ts'
 import { lineStarts } from './initials.ts'
+import { type PlacedText, withoutPageNumber } from './pageNumber.ts'
 import type { PrintedLine } from './printedParagraphs.ts'
 
 // The distances below are in multiples of the letters' height.
@@ -27,7 +27,7 @@ export function printedLines(scroller: Element, range: Range): PrintedLine[] {
   return [...scroller.querySelectorAll('.pdf-page')].flatMap((page, index) => {
     const text = page.querySelector('.pdf-text')
     if (!text || !range.intersectsNode(text)) return []
-    const lines = withoutCountingNumbers(piecesByLine(text, page.getBoundingClientRect()))
+    const lines = withoutPageNumber(piecesByLine(text, page.getBoundingClientRect()))
     const starts = lineStarts(lines)
     return lines.flatMap((pieces, line) => lineOf(pieces, starts[line] ?? 0, index, range) ?? [])
   })

@@ -1,5 +1,5 @@
-// The actions for a selection all quote the same text. In a PDF it lacks the line ends, the line numbers and the margin
-// that the selection holds.
+// The actions for a selection all quote the same text. In a PDF it lacks the line ends and the page numbers that the
+// selection holds.
 
 import type { TranslationBubbleState } from '../../library/useTranslationStore.ts'
 
