@@ -22,8 +22,10 @@ test.each<[string, string, string, string, string]>([
   ['a nested item by nothing', '- two', '', '  - two\n', ''],
   ['the last line by nothing', '- three', '', '- three', ''],
   ['a word, with the blanks that were quoted', ' foo ', ' baz ', 'foo', 'baz'],
+  ['a word, though the blanks that were quoted are not written', ' foo ', 'baz', 'foo', 'baz'],
   ['a word by nothing, in a longer line', 'Before', '', 'Before', ''],
   ['a word by nothing, with the blank after it', 'foo ', '', 'foo ', ''],
+  ['a word by nothing, with both blanks', ' foo ', '', 'foo ', ''],
   ['the last word by nothing, with the blank before it', ' bar.', '', ' bar.', ''],
   ['one paragraph by two', 'After the table,', 'After the table,\n\n', 'table,', 'table,\n\n'],
 ])('no other line changes when the model replaces %s', (_name, quoted, written, before, after) => {

@@ -28,7 +28,12 @@ export function replaceSpan(
   const lineStart = text.lastIndexOf('\n', start - 1) + 1
   const rest = lineAt(text, end)
   const areWholeLines = text.slice(lineStart, start).trim() === '' && rest.content.trim() === ''
-  if (!areWholeLines) return text.slice(0, from) + passage + text.slice(to)
+  if (!areWholeLines) {
+    // The blanks around the passage stay where the new text has none. A deletion takes one along if it was quoted.
+    const keepsBlankBefore = passage === '' ? to > end : /^\S/.test(passage)
+    const keepsBlankAfter = /\S$/.test(passage)
+    return text.slice(0, keepsBlankBefore ? start : from) + passage + text.slice(keepsBlankAfter ? end : to)
+  }
   if (passage.trim() === '') return text.slice(0, lineStart) + text.slice(end + rest.content.length + rest.end.length)
   return text.slice(0, from) + passage.replace(OUTER_BREAKS, '') + text.slice(to)
 }
