@@ -19,6 +19,10 @@ test.each([
 test.each([
   ['429: {"message":"Slow down","type":"rate_limit_error"}', 'Slow down'],
   [`400 {"error":{"message":"请求 \\"过长\\"\\n请稍后再试","param":"${'x'.repeat(4000)}...`, '请求 "过长" 请稍后再试'],
+  [
+    `400: {"message":"Content Exists Risk: ${'x'.repeat(3900)}... [truncated 9 chars]`,
+    `Content Exists Risk: ${'x'.repeat(179)}…`,
+  ],
   ['<!DOCTYPE html><html><title>Down</title><body><h1>502 Bad Gateway</h1></body></html>', '502 Bad Gateway'],
   [`500: ${'𠮷'.repeat(200)}`, `500: ${'𠮷'.repeat(97)}…`],
 ])('the error %j reaches the user as "%s"', (errorMessage, message) => {

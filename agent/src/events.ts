@@ -22,7 +22,8 @@ const ERROR_KINDS: ReadonlyArray<[AgentErrorKind, RegExp]> = [
 ]
 
 const MESSAGE_MAX = 200
-const JSON_MESSAGE = /"message"\s*:\s*("(?:[^"\\\p{Cc}]|\\(?:["\\/bfnrt]|u[\da-f]{4}))+")/iu
+/** The message in a service's JSON, without its quotes: the runtime cuts a long answer off, maybe in its message. */
+const JSON_MESSAGE = /"message"\s*:\s*"((?:[^"\\\p{Cc}]|\\(?:["\\/bfnrt]|u[\da-f]{4}))+)/iu
 
 /** The fields of the model's message that tell how it ended. In a stored chat they may hold anything. */
 interface ModelAnswer {
@@ -90,7 +91,7 @@ export function problemOf(answer: ModelAnswer): { kind: AgentErrorKind; message:
 /** Returns one line for the user. A service answers in JSON, and a gateway before it with a web page. */
 function serviceMessage(raw: string): string {
   const [, message] = JSON_MESSAGE.exec(raw) ?? []
-  return clip(message ? JSON.parse(message) : toPlainText(raw), MESSAGE_MAX)
+  return clip(message ? JSON.parse(`"${message}"`) : toPlainText(raw), MESSAGE_MAX)
 }
 
 export function classifyError(message: string): AgentErrorKind {
