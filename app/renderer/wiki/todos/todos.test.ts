@@ -79,3 +79,9 @@ test('a topic that becomes answered checks off its own open to-dos', async () =>
   expect(wiki.text()).toBe(`- [x] a ${done}\n- [ ] b [[Dark]]\n- [x] c [[Light]] ✅ 2020-01-01\n- [x] d ${done}\n`)
   expect([jumped.length, notice.mock.calls.length]).toEqual([1, 1])
 })
+
+test('an answered topic without to-dos changes nothing: no list is made, and no notice offers to undo it', async () => {
+  const wiki = await withTodos(null, { 'questions/Light.md': '' })
+  expect(await todos().completeByTopic('questions/Light.md')).toBeNull()
+  expect(wiki.files()).toEqual(['questions/Light.md'])
+})

@@ -174,7 +174,7 @@ export const useTodoStore = create<TodoState>()((set, get) => {
         return file.lines
           .filter(isTask)
           .filter(({ fields }) => !fields.done && topicOfTodoLink(fields.link, names)?.rel === topicRel)
-          .reduce((changed, { id }) => patchTodoLine(changed, id, doneToday(true)) ?? changed, file)
+          .reduce<TodoFile | null>((changed, { id }) => patchTodoLine(changed ?? file, id, doneToday(true)), null)
       }),
 
     restore: ({ root, before, after }) =>
