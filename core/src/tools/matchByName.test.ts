@@ -6,6 +6,7 @@ const ALL_BUT_REMOVE = USES.slice(0, -1)
 
 test.each<[string, string, string[], string | undefined, string[]]>([
   ['the exact name before a longer one', 'tide', ['Tide Atlas', 'Tide'], 'Tide', []],
+  ['a name with a no-break space', 'tide atlas', ['Tide\u00a0Atlas', 'Tide'], 'Tide\u00a0Atlas', []],
   ['the same spelling before another case', 'ai', ['AI', 'ai'], 'ai', []],
   ['nothing for an empty name, not even a thing without a name', ' ', ['', 'Tide'], undefined, []],
   ['several, shortest first', 'tide', ['Before the Tide', 'Tide Atlas'], undefined, ['Tide Atlas', 'Before the Tide']],

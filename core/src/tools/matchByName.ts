@@ -33,9 +33,12 @@ export interface NameMatch<Item> {
 
 type NameOf<Item> = (item: Item) => string
 
-/** Returns the form in which names are compared. Some disks store "é" as two characters. */
+/**
+ * Returns the form in which names are compared. Some disks store "é" as two characters, and titles from the web may hold
+ * no-break spaces.
+ */
 export function norm(text: string): string {
-  return text.normalize('NFC').trim().toLowerCase()
+  return text.normalize('NFC').replace(/\s+/g, ' ').trim().toLowerCase()
 }
 
 /**

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { cleanImportTitle, fileExtension, fileStem, isLowInfoTitle } from './title.ts'
 
 test.each([
-  ['  On light \nand more', 'On light'],
+  ['  On\u00a0 light \nand more', 'On light'],
   ['\nOn light', '未知书名'],
   ['a'.repeat(120), 'a'.repeat(120)],
   [`${'a'.repeat(118)} bcd`, `${'a'.repeat(118)} b…`],

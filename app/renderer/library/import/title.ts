@@ -6,10 +6,10 @@ const MAX_TITLE_LENGTH = 120
 /** The names that scanners and programs give to what nobody has named. */
 const LOW_INFO_TITLE_PREFIXES = ['扫描件', '文档', '未命名', 'scan', 'untitled', 'document', 'img', 'doc']
 
-/** Returns the first line, cut to a length that a list can show. */
+/** Returns the first line with single blanks, cut to a length that a list can show. */
 export function cleanImportTitle(text: string): string {
   const [line = ''] = text.split(/[\r\n]/, 1)
-  const title = line.trim()
+  const title = line.replace(/\s+/g, ' ').trim()
   if (title.length <= MAX_TITLE_LENGTH) return title || '未知书名'
   const halfCharacter = /[\uD800-\uDBFF]$/
   return `${title.slice(0, MAX_TITLE_LENGTH).replace(halfCharacter, '').trimEnd()}…`

@@ -99,10 +99,12 @@ test('the sound of an episode is found behind its picture', async () => {
 })
 
 test('after newer episodes have come out, the link to a podcast still gives the imported episode', async () => {
-  sendFeed('/rss', item('c', '/c') + item('b', '/b') + item('', '/a', '<enclosure url="https://m/untitled.mp3"/>'))
+  const [spaced, untitled] = ['spaced', 'untitled'].map((name) => `<enclosure url="https://m/${name}.mp3"/>`)
+  sendFeed('/rss', item('c', '/c') + item('b', '/b') + item('b\u00a0 c', '/bc', spaced) + item('', '/a', untitled))
   const soundOf = async (title?: string) => (await resolvePodcastEpisode(`${site.origin}/rss`, title)).audioUrl
   expect(await soundOf()).toBe('https://m/c.mp3')
   expect(await soundOf('b')).toBe('https://m/b.mp3')
+  expect(await soundOf('b\u00a0 c')).toBe('https://m/spaced.mp3')
   expect(await soundOf('未命名单集')).toBe('https://m/untitled.mp3')
   await expect(soundOf('gone')).rejects.toThrow('RSS_EPISODE_NOT_FOUND')
 })

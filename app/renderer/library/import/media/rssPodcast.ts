@@ -41,12 +41,13 @@ async function findFeed(episodePage: string): Promise<string> {
   return new URL(named || '/rss', address).href
 }
 
-/** Returns the newest episode, or the one with the stored title, which newer ones may have followed. */
+/**
+ * Returns the newest episode, or the one with the stored title, which newer ones may have followed. Titles that were
+ * stored earlier may hold several blanks in a row.
+ */
 function pickByTitle(feed: Document, storedTitle: string | undefined): Element {
-  return pickItem(
-    feed,
-    (item) => storedTitle === undefined || cleanImportTitle(titleOf(item) || UNTITLED_EPISODE) === storedTitle,
-  )
+  const wanted = storedTitle && cleanImportTitle(storedTitle)
+  return pickItem(feed, (item) => !wanted || cleanImportTitle(titleOf(item) || UNTITLED_EPISODE) === wanted)
 }
 
 function pickByPage(feed: Document, episodePage: string): Element {
