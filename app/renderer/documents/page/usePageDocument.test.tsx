@@ -122,9 +122,10 @@ test('an edit goes to the page in which it was typed, and a new view waits for i
   expect(wiki.read(OTHER)).toBe('Rivers.\n')
 })
 
-test('a page that merges rewrites keeps the words typed during two of them', async () => {
+test('a page that merges rewrites keeps the words typed during two of them, and its mark of an edited page', async () => {
+  const editedHead = (head: string) => head.replace(/^---\n(?!edited)/, '---\nedited\n')
   wiki = await resetWiki({ [REL]: '---\nrun: 1\n---\nA lake.\n\nB.\n' })
-  const view = mount(REL, { saving: { mergesRewrites: true } })
+  const view = mount(REL, { saving: { mergesRewrites: true, editedHead } })
   await waitFor(() => expect(view.page.loading).toBe(false))
   view.page.setSuggesting(true)
   view.type('A lake. Mine\n\nB.')
@@ -133,7 +134,7 @@ test('a page that merges rewrites keeps the words typed during two of them', asy
   view.type(view.page.draft.replace('Mine', 'Mine, more'))
   wiki.write(REL, '---\nrun: 3\n---\nThe lake.\n\nC.\n')
   expect(await view.flush()).toBe(true)
-  expect(wiki.read(REL)).toBe('---\nrun: 3\n---\nThe lake. Mine, more\n\nC.\n')
+  expect(wiki.read(REL)).toBe('---\nedited\nrun: 3\n---\nThe lake. Mine, more\n\nC.\n')
 })
 
 test('a tool builds on unsaved words, what is typed during its write is kept, and only its change is left to review', async () => {
