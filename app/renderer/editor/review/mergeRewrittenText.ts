@@ -78,7 +78,7 @@ function mergeNode(base: EditorNode, ours: EditorNode, theirs: EditorNode): Edit
   const content = merge(base.content ?? [], ours.content ?? [], theirs.content ?? [])
   // A list of which each side has removed a part may have nothing left.
   if (shape.content && content.length === 0) return ours
-  return { ...shape, attrs: Object.fromEntries(attrs), ...(shape.content && { content }) }
+  return { ...shape, ...(shape.attrs && { attrs: Object.fromEntries(attrs) }), ...(content.length > 0 && { content }) }
 }
 
 function mergeValue(base: unknown, ours: unknown, theirs: unknown): unknown {
