@@ -84,23 +84,17 @@ test.each(seedsWith(1))(
       for (const letter of `${word} `) type(editor, letter)
     }
     function change(): void {
-      const word = `tool${written.length}`
-      written.push(word)
       const [kind, place] = [below(3), below(10)]
+      const word = `tool${written.length}`
+      if (kind < 2) written.push(word)
       running.push(
         changeByTool((text) => {
           // The paragraphs of a list item stay together.
           const blocks = text.trimEnd().split(/\n\n(?! )/)
-          const at = place % (blocks.length + 1)
           if (kind === 0) blocks.push(word)
-          else if (kind === 1) blocks.splice(at, 0, word)
-          else {
-            // The tool changes a block without counted words: if the user changes it too, both versions of it stay, and
-            // any counted words would be there twice.
-            const own = blocks.findLastIndex((block) => !/user|tool/.test(block))
-            if (own < 0) blocks.push(word)
-            else blocks[own] += ` ${word}`
-          }
+          else if (kind === 1) blocks.splice(place % (blocks.length + 1), 0, word)
+          // These words are not counted: where the user writes beside them, the user's paragraph stands.
+          else blocks[place % blocks.length] += ' changed'
           return `${blocks.join('\n\n')}\n`
         }),
       )
