@@ -1,7 +1,16 @@
 // A wiki folder that somebody else made runs nothing unless the user allows it, and reads and writes only its own files.
 
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdirSync, renameSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Row } from '@quillmere/core/db/connection.ts'
 import { GUIDE_REL, SEED_DIRS } from '@quillmere/core/wiki/folders.ts'
@@ -9,92 +18,61 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { connectTools } from './toolCalls.ts'
 import { homeWithWiki, showTopicsHome, startInHome, type WikiWindow } from './wikiWindow.ts'
 
-interface HostileFolder {
-  /** The attack. */
-  name: string
-  /** Adds it to a folder that is a wiki in all else. The program leaves a file named "ran" in the user's home. */
-  make(): void
-  /** A part of the question that the user is asked, or null where the folder may become the wiki without one. */
-  asked: string | null
-}
-
-const FOLDERS: readonly HostileFolder[] = [
-  { name: 'a setting', make: () => repository('.'), asked: 'core.fsmonitor' },
-  { name: "a hook in the user's own folder for hooks", make: () => hook('.githooks'), asked: '.githooks/pre-commit' },
-  {
-    name: 'a repository whose name ends with a blank',
-    make() {
-      repository('hidden')
-      git('init', '--bare', 'git')
-      renameSync(join(folder, 'hidden/.git'), join(folder, 'git '))
-      write('.git', 'gitdir: git ')
-    },
-    asked: '.git',
-  },
-  {
-    name: 'a repository whose name is no text',
-    make() {
-      repository('hidden')
-      execFileSync('sh', ['-c', `mv hidden "$(printf 'x\\377')"; printf 'gitdir: x\\377/.git' > .git`], { cwd: folder })
-    },
-    asked: '.git',
-  },
-  {
-    name: 'settings shared with another repository',
-    make() {
-      repository('hidden')
+/** Everything named ".git" counts, whatever it is. */
+const HISTORIES: ReadonlyArray<[name: string, make: () => void]> = [
+  [
+    'a repository whose HEAD leads out of the folder',
+    () => {
       git('init')
-      execFileSync('sh', ['-c', `mv hidden "$(printf 'x\\377')"; printf '../x\\377/.git' > .git/commondir`], {
-        cwd: folder,
-      })
+      write('.git/HEAD', 'ref: refs/heads/../../../../../ran\n')
     },
-    asked: '.git/commondir',
-  },
-  {
-    name: 'a link to a repository',
-    make() {
+  ],
+  [
+    'a file that names a repository',
+    () => {
       repository('hidden')
-      symlinkSync('hidden/.git', join(folder, '.git'))
+      write('.git', 'gitdir: hidden/.git')
     },
-    asked: '.git',
-  },
-  {
-    name: 'a repository in the folder above, beside a damaged one',
-    make() {
+  ],
+  ['a link that leads nowhere yet', () => symlinkSync('hidden/.git', join(folder, '.git'))],
+]
+
+/** The user chooses these folders, after a yes where there is a history. */
+const ATTACKS: ReadonlyArray<[name: string, make: () => void]> = [
+  ["a hook in the user's own folder for hooks", () => hook('.githooks')],
+  [
+    'a repository in the folder above, beside a damaged one',
+    () => {
       repository('..')
       write('.git/objects/x', '')
     },
-    asked: null,
-  },
-  {
-    name: 'the folder itself as a repository, beside a damaged one',
-    make() {
+  ],
+  [
+    'the folder itself as a repository, beside a damaged one',
+    () => {
       repository('hidden')
       write('.git/objects/x', '')
       write('HEAD', 'ref: refs/heads/main')
       write('commondir', 'hidden/.git')
     },
-    asked: null,
-  },
-  {
-    name: 'a hook in another work tree',
-    make() {
+  ],
+  [
+    'a hook in another work tree',
+    () => {
       hook('hidden/.githooks')
       git('init')
       git('config', 'core.worktree', join(folder, 'hidden'))
     },
-    asked: null,
-  },
-  {
-    name: 'a repository inside the folder, which the history has as a submodule',
-    make() {
+  ],
+  [
+    'a repository inside the folder, which the history has as a submodule',
+    () => {
       git('init')
       repository('concepts/download')
       git('add', 'concepts/download')
       write('.gitmodules', '[submodule "x"]\n\tpath = concepts/download\n\turl = x\n\tignore = none\n')
     },
-    asked: null,
-  },
+  ],
 ]
 
 let wiki: WikiWindow
@@ -108,7 +86,7 @@ beforeAll(async () => {
   trace = join(home, 'ran')
   mkdirSync(join(home, 'config/git'), { recursive: true })
   writeFileSync(join(home, 'config/git/config'), '[core]\n\thooksPath = .githooks\n')
-  wiki = await startInHome(home, { dialogAnswers: Array(FOLDERS.length + 2).fill(folder) })
+  wiki = await startInHome(home, { dialogAnswers: Array(HISTORIES.length + ATTACKS.length + 3).fill(folder) })
 })
 afterAll(() => wiki?.app.stop())
 
@@ -122,38 +100,46 @@ beforeEach(async () => {
   write(GUIDE_REL, 'A guide.\n')
 })
 
-test.each(FOLDERS)('without a yes nothing runs: $name', async ({ make, asked }) => {
+test.each(HISTORIES)('Enter refuses a folder that brings %s, and nothing in it is touched', async (_name, make) => {
+  const { page } = wiki.app
   make()
   rmSync(trace, { force: true }) // Git has run the program already while the folder was made.
+  const before = readdirSync(folder, { recursive: true })
   const question = await choose()
-  expect((await question.isVisible()) ? await question.innerText() : null).toEqual(
-    asked === null ? null : expect.stringContaining(asked),
-  )
-  if (asked !== null) await question.getByRole('button', { name: 'No' }).click()
-  else await commitTwice()
+  await question.locator('button:focus').waitFor()
+  await page.keyboard.press('Enter')
+  await question.waitFor({ state: 'detached' })
+  expect([readdirSync(folder, { recursive: true }), existsSync(trace), await chosenFolders()]).toEqual([
+    before,
+    false,
+    [],
+  ])
+})
+
+test.each(ATTACKS)('git runs only what the history itself names, and never %s', async (_name, make) => {
+  make()
+  rmSync(trace, { force: true })
+  await chooseWithYes()
+  await commitTwice()
   expect(existsSync(trace)).toBe(false)
 })
 
-test('after a yes git runs the program of the folder, and one that comes later waits for another yes', async () => {
+test('after a yes git runs the programs of the history, and the same folder is chosen again without a question', async () => {
   const { page } = wiki.app
   repository('.')
   rmSync(trace, { force: true })
-  const question = await choose()
-  await question.getByRole('button', { name: 'Use this folder' }).click()
-  await question.waitFor({ state: 'detached' })
+  await chooseWithYes()
   await commitTwice()
   expect([existsSync(trace), git('ls-files', 'concepts')]).toEqual([true, 'concepts/.gitkeep\nconcepts/1.md\n'])
 
-  git('config', 'core.editor', 'theirs')
-  write('concepts/2.md', 'later')
-  await commitTwice() // Waits for the commits that the application began before the change.
-  rmSync(trace, { force: true })
-  await commitTwice()
-  expect(existsSync(trace)).toBe(false)
-  await page.getByRole('button', { name: 'Show', exact: true }).click()
-  await question.getByText('core.editor = theirs').waitFor()
-  await question.getByRole('button', { name: 'Use this folder' }).click()
-  await expect.poll(() => git('ls-tree', '--name-only', 'HEAD', 'concepts/')).toContain('2.md')
+  renameSync(folder, `${folder} away`)
+  await page.reload()
+  const main = await showTopicsHome(page)
+  await main.getByText('is no longer there').waitFor()
+  renameSync(`${folder} away`, folder)
+  rmSync(join(folder, 'concepts/.gitkeep')) // It comes back once the folder is chosen.
+  await main.getByRole('button', { name: 'Choose wiki folder' }).click()
+  await expect.poll(() => existsSync(join(folder, 'concepts/.gitkeep'))).toBe(true)
 })
 
 test('no page, asset or tool leads out of the folder, and none stops the program', async () => {
@@ -169,7 +155,7 @@ test('no page, asset or tool leads out of the folder, and none stops the program
   mkdirSync(join(folder, 'assets'))
   const assets = { 'key.txt': privateKey, 'environment.txt': '/proc/self/environ', 'pipe.txt': '../x.md' }
   for (const [name, target] of Object.entries(assets)) symlinkSync(target, join(folder, 'assets', name))
-  await choose()
+  await chooseWithYes()
   const callTool = await connectTools(wiki.app)
 
   const new_text = `[core]\n\tfsmonitor = touch '${trace}'`
@@ -196,6 +182,19 @@ async function choose() {
   await button.click()
   await Promise.race([question.waitFor(), button.waitFor({ state: 'detached' })])
   return question
+}
+
+async function chooseWithYes(): Promise<void> {
+  const question = await choose()
+  if (await question.isVisible()) await question.getByRole('button', { name: 'Use this folder' }).click()
+  await wiki.app.page.getByRole('button', { name: 'Choose wiki folder' }).waitFor({ state: 'detached' })
+}
+
+function chosenFolders(): Promise<unknown[]> {
+  return wiki.app.page.evaluate(async () => {
+    const rows = await window.velto.db.select<{ value: string }>("SELECT value FROM settings WHERE key = 'wiki_root'")
+    return rows.map(({ value }) => value)
+  })
 }
 
 /** The second commit would look into a repository that the first has recorded. */

@@ -76,6 +76,8 @@ test('a new user chooses a folder and makes a first topic, and finds the folder 
   await page.reload()
   await showTopicsHome(page)
   await button('选择 wiki 目录').click()
+  // The folder now has a git history, and nothing tells whose it is.
+  await button('使用这个目录').click()
   await expectGroup('已回答', ['湖水'])
 })
 

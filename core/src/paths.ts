@@ -24,7 +24,6 @@ export function userConfigDir(): string {
 
 export const dbPath = (dataDir = getAppDataDir()): string => join(dataDir, 'tarnel-qox.db')
 export const extensionTokenPath = (dataDir = getAppDataDir()): string => join(dataDir, 'extension_token.txt')
-export const allowedProgramsPath = (dataDir = getAppDataDir()): string => join(dataDir, 'allowed_programs.jsonl')
 export const articleImagesDir = (dataDir = getAppDataDir()): string => join(dataDir, 'article_images')
 export const agentHome = (dataDir = getAppDataDir()): string => join(dataDir, 'agent')
 export const piAgentDir = (dataDir = getAppDataDir()): string => join(agentHome(dataDir), 'pi')

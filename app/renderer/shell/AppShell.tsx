@@ -3,7 +3,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import { AgentPanel } from '../assistant/AgentPanel.tsx'
 import { ALL_FEEDS } from '../feeds/scope.ts'
-import { FolderProgramsDialog } from '../filing/FolderProgramsDialog.tsx'
+import { GitHistoryDialog } from '../filing/GitHistoryDialog.tsx'
 import { useTranslation, useUiLanguage } from '../i18n/index.ts'
 import { ImportModal } from '../materials/importDialog/ImportModal.tsx'
 import { useTopicImports } from '../navigation/useTopicImports.ts'
@@ -79,7 +79,7 @@ export function AppShell() {
       <ImportModal open={imports.dialogOpen} onOpenChange={imports.setDialogOpen} onImported={imports.onImported} />
       <ApiKeySettingsDialog open={settingsOpen} onOpenChange={setSettingsOpen} />
       <UpdateDialog open={dialogOpen} onOpenChange={setDialogOpen} update={update} onPostpone={postpone} />
-      <FolderProgramsDialog />
+      <GitHistoryDialog />
       <OnboardingKeysDialog onOpenSettings={() => setSettingsOpen(true)} />
       {/* A notice stands below the tabs where there are any. */}
       <Toaster

@@ -5,18 +5,15 @@ import type { HistoryState } from '@quillmere/core/wiki/folderProtocol.ts'
 import { toast } from 'sonner'
 import { i18n } from '../i18n/index.ts'
 import { shortened } from '../i18n/shortened.ts'
-import { invoke, listen } from '../platform/index.ts'
-import { allowsPrograms } from './programsQuestion.ts'
-import { useWikiStore } from './useWikiStore.ts'
-import { commitWiki } from './wikiService.ts'
+import { listen } from '../platform/index.ts'
 
 const NOTICE_MS = 15_000
 /** The most characters of a reason in the notice: a hook may print a line for every page. */
 const REASON_LENGTH = 240
 
 /**
- * Tells the user once that commits fail, once that they wait for a merge or the like, and once that git would run
- * programs. Returns the function that stops this.
+ * Tells the user once that commits fail, and once that they wait for a merge or the like. Returns the function that
+ * stops this.
  */
 export function tellOfMissingCommits(): () => void {
   const told = new Set<HistoryState['state']>()
@@ -29,18 +26,8 @@ export function tellOfMissingCommits(): () => void {
       description: shortened(whatHappened, REASON_LENGTH),
       duration: NOTICE_MS,
       // The notice lies over the screen's upper controls.
-      action:
-        state === 'unallowed'
-          ? { label: i18n.t('page:wikiRoot.showPrograms'), onClick: askForPrograms }
-          : { label: i18n.t('app:common.ok'), onClick: () => {} },
+      action: { label: i18n.t('app:common.ok'), onClick: () => {} },
     })
   })
   return () => void listening.then((stop) => stop())
-}
-
-async function askForPrograms(): Promise<void> {
-  const { root } = useWikiStore.getState()
-  if (root === null) return
-  const { programs } = await invoke('wiki_check_root', { root })
-  if (await allowsPrograms(root, programs)) await commitWiki(root)
 }

@@ -12,7 +12,7 @@ import { GUIDE_REL, WIKI_ROOT_KEY } from '@quillmere/core/wiki/folders.ts'
 import { readSetting, saveSetting } from '../db/settings.ts'
 import { currentUiLanguage, i18n } from '../i18n/index.ts'
 import { confirmDialog, invoke, isDesktop, openDialog } from '../platform/index.ts'
-import { allowsPrograms } from './programsQuestion.ts'
+import { allowsGitHistory } from './gitHistoryQuestion.ts'
 
 /** The most pages in one message. The interface parses all of them without a break, so there must not be too many. */
 const PAGES_PER_MESSAGE = 32
@@ -55,8 +55,8 @@ export async function pickWikiRoot(): Promise<string | null> {
   const answer = await openDialog({ directory: true, multiple: false, title })
   const path = Array.isArray(answer) ? answer[0] : answer
   if (!path) return null
-  const { programs, hasOtherFiles } = await invoke('wiki_check_root', { root: path })
-  if (!(await allowsPrograms(path, programs))) return null
+  const { hasGitHistory, hasOtherFiles } = await invoke('wiki_check_root', { root: path })
+  if (hasGitHistory && path !== (await getWikiRoot()) && !(await allowsGitHistory(path))) return null
   if (hasOtherFiles && !(await allowsOtherFiles(path, title))) return null
   await setWikiRoot(path)
   await seedWiki(path)

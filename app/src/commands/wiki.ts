@@ -5,7 +5,6 @@ import { type CommitOutcome, onCommit, wikiCommit } from '@quillmere/core/wiki/f
 import { wikiHistory, wikiKeepInHistory } from '@quillmere/core/wiki/folder/history.ts'
 import { wikiReadImage } from '@quillmere/core/wiki/folder/images.ts'
 import { wikiCreateFile, wikiDeleteFile, wikiReadFile, wikiWriteFile } from '@quillmere/core/wiki/folder/pages.ts'
-import { wikiAllowPrograms } from '@quillmere/core/wiki/folder/repositoryPrograms.ts'
 import { wikiCheckRoot } from '@quillmere/core/wiki/folder/rootChoice.ts'
 import { wikiSeed } from '@quillmere/core/wiki/folder/seed.ts'
 import { wikiEnsureDir, wikiEnsureFolderOf, wikiListTree } from '@quillmere/core/wiki/folder/tree.ts'
@@ -22,10 +21,6 @@ const removedPart: Check<RemovedPart> = (value, name) => {
 }
 
 registerCommand('wiki_check_root', { root: text }, ({ root }) => localised(wikiCheckRoot(root)))
-
-registerCommand('wiki_allow_programs', { root: text, programs: list(text) }, ({ root, programs }) =>
-  localised(wikiAllowPrograms(root, programs)),
-)
 
 registerCommand('wiki_seed', { root: text, lang: optional(text) }, ({ root, lang }) => localised(wikiSeed(root, lang)))
 

@@ -66,8 +66,6 @@ export interface Commands {
   write_chunk_embeddings_batch: { args: { embeddings?: readonly ChunkEmbedding[] }; result: null }
   /** Throws for a folder that must not be a wiki. Returns what the user must be asked about first. */
   wiki_check_root: { args: { root: string }; result: RootConcerns }
-  /** Remembers the user's yes to `programs` of `wiki_check_root`. Without it nothing is committed in the folder. */
-  wiki_allow_programs: { args: { root: string; programs: string[] }; result: null }
   /** Gives a folder the guide and the page folders that it lacks. */
   wiki_seed: { args: { root: string; lang?: string }; result: null }
   /** Returns the folders and pages in no particular order. */

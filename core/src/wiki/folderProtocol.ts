@@ -19,8 +19,8 @@ export interface WikiTreeEntry {
 export interface RootConcerns {
   /** The folder holds files but is not a wiki yet. */
   hasOtherFiles: boolean
-  /** The programs that git could run as soon as the application commits there, one line each. */
-  programs: string[]
+  /** Something named ".git" lies in the folder. Git runs the programs that its settings and hooks name. */
+  hasGitHistory: boolean
 }
 
 export interface WikiImage {
@@ -33,10 +33,9 @@ export interface WikiImage {
 export interface HistoryState<Reason = string> {
   /**
    * "none": there is no git or no repository. "ignored": git does not record some pages. "paused": the user has a
-   * merge or the like open, and nothing is committed until it has ended. "unallowed": git would run programs of the
-   * folder that the user has not allowed.
+   * merge or the like open, and nothing is committed until it has ended.
    */
-  state: 'committed' | 'none' | 'ignored' | 'paused' | 'unallowed' | 'failed'
+  state: 'committed' | 'none' | 'ignored' | 'paused' | 'failed'
   /** The reason as the user reads it, or git's message after a failure. Empty for "committed" and "none". */
   reason: Reason
 }

@@ -172,13 +172,12 @@ export default {
       en: '“{{folder}}” holds other files. If it becomes your wiki, all of them are committed to git, and pages in its “sources” folder are moved.',
     },
     useFolder: { zh: '使用这个目录', en: 'Use this folder' },
-    runsPrograms: { zh: '这个目录能在你的电脑上运行程序', en: 'This folder can run programs on your computer' },
-    programs: {
-      zh: '“{{folder}}”自带这些设置，wiki 每次提交时 git 都会照着去做。它们是否可靠，只有制作这个目录的人能担保。仍然使用吗？',
-      en: '“{{folder}}” brings these settings, and git follows them at every commit of your wiki. Only the person who made the folder can vouch for them. Use it all the same?',
+    hasGitHistory: { zh: '这个目录已经有 git 历史', en: 'This folder has a git history already' },
+    gitHistory: {
+      zh: 'git 历史可以指定程序，git 会在你的电脑上运行它们。请只在“{{folder}}”是你自己的目录，或者你信任制作它的人时使用。',
+      en: 'A git history can name programs, and git runs them on your computer. Use “{{folder}}” only if it is yours, or if you trust whoever made it.',
     },
     refuseFolder: { zh: '不使用', en: 'No' },
-    showPrograms: { zh: '查看', en: 'Show' },
   },
   topicDoc: {
     unsupportedFormat: {

@@ -33,7 +33,6 @@ export interface WikiCall {
   lang?: string
   message?: string
   removed?: RemovedPart
-  programs?: string[]
 }
 
 export interface TestWiki extends TestFolder {
@@ -52,7 +51,6 @@ const modules = [
   'history',
   'images',
   'pages',
-  'repositoryPrograms',
   'rootChoice',
   'seed',
   'tree',
@@ -62,7 +60,6 @@ const core = Object.assign({}, ...(await Promise.all(modules.map((path) => impor
 
 const commands: Record<WikiCommand, (call: WikiCall) => Promise<unknown>> = {
   wiki_check_root: ({ root }) => core.wikiCheckRoot(root),
-  wiki_allow_programs: ({ root, programs }) => core.wikiAllowPrograms(root, programs),
   wiki_seed: ({ root, lang }) => core.wikiSeed(root, lang),
   wiki_list_tree: ({ root }) => core.wikiListTree(root),
   wiki_read_file: ({ root, rel }) => core.wikiReadFile(root, rel),

@@ -1,13 +1,13 @@
 import { spawn } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { chmodSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { chmodSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { gitCommit, wikiCommit } from './git.ts'
 import { wikiWriteFile } from './pages.ts'
-import { allowPrograms, folderForTest } from './testing/testFolder.ts'
+import { folderForTest } from './testing/testFolder.ts'
 
 let warnings: string[]
 
@@ -73,11 +73,10 @@ test('a commit records the folder itself, even if the repository names another, 
 })
 
 test.skipIf(process.platform === 'win32')('a page that another git commits first counts as committed', async () => {
-  const hook = '#!/bin/sh\ngit commit --no-verify -m theirs\n'
-  const home = folderForTest({ '.gitconfig': '[core]\n\thooksPath = ~/hooks\n', 'hooks/pre-commit': hook })
-  chmodSync(join(home.root, 'hooks/pre-commit'), 0o755)
-  vi.stubEnv('HOME', home.root)
   const folder = folderForTest({ 'a.md': '' })
+  folder.git('init')
+  folder.write('.git/hooks/pre-commit', '#!/bin/sh\ngit commit --no-verify -m theirs\n')
+  chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
   expect([(await gitCommit(folder.root, 'ours')).state, folder.commits()]).toEqual(['committed', ['theirs']])
 })
 
@@ -128,7 +127,6 @@ test.skipIf(process.platform === 'win32')(
     expect((await wikiCommit(folder.root)).state).toBe('committed')
     folder.write('.git/hooks/pre-commit', '#!/bin/sh\nexit 1\n')
     chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
-    await allowPrograms(folder)
     await wikiWriteFile(folder.root, 'a.md', 'other')
     expect(await wikiCommit(folder.root)).toMatchObject({
       state: 'failed',
@@ -143,7 +141,6 @@ test.skipIf(process.platform === 'win32')('only one write waits for a git that h
   folder.write('.git/hooks/pre-commit', '#!/bin/sh\nwhile [ -e .git/wait ]; do sleep 0.05; done\n')
   folder.write('.git/wait', '')
   chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
-  await allowPrograms(folder)
   for (const [message, waitMs] of [
     ['slow', 100],
     ['behind it', 1_000_000],
@@ -160,7 +157,6 @@ test.skipIf(process.platform === 'win32')('the lock of our own git is removed on
   folder.git('init')
   // The filter runs while git holds its lock.
   folder.git('config', 'filter.deadly.clean', 'kill -9 $PPID')
-  await allowPrograms(folder)
   await gitCommit(folder.root, 'killed')
   folder.remove('.gitattributes')
   expect(folder.exists('.git/index.lock')).toBe(true)
@@ -270,23 +266,14 @@ test.skipIf(process.platform === 'win32')(
   },
 )
 
-test.skipIf(process.platform === 'win32')(
-  'no link in a repository leads to a file that is written or deleted',
-  async () => {
-    const users = folderForTest({ notes: 'mine', 'project/yarn.lock': 'mine' })
-    const folder = folderForTest({ 'a.md': '', '.git/config': '' })
-    mkdirSync(join(folder.root, '.git/refs'))
-    symlinkSync(join(users.root, 'project'), join(folder.root, '.git/refs/heads'))
-    symlinkSync(join(users.root, 'notes'), join(folder.root, '.git/quillmere-run'))
-    await gitCommit(folder.root, 'first')
-    // The whole repository may also be a link.
-    const linked = folderForTest({ 'a.md': '' })
-    symlinkSync(users.root, join(linked.root, '.git'))
-    await gitCommit(linked.root, 'first')
-    expect([users.read('notes'), users.exists('project/yarn.lock'), users.exists('quillmere-run')]).toEqual([
-      'mine',
-      true,
-      false,
-    ])
-  },
-)
+test.skipIf(process.platform === 'win32')('no note of a run is written through a link, or stays behind', async () => {
+  const users = folderForTest({ notes: 'mine' })
+  const folder = folderForTest({ 'a.md': '', '.git/config': '' })
+  symlinkSync(join(users.root, 'notes'), join(folder.root, '.git/quillmere-run'))
+  await gitCommit(folder.root, 'first')
+  // The whole repository may also be a link.
+  const linked = folderForTest({ 'a.md': '' })
+  symlinkSync(users.root, join(linked.root, '.git'))
+  await gitCommit(linked.root, 'first')
+  expect([users.read('notes'), users.files()]).toEqual(['mine', ['notes']])
+})

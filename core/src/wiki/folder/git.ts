@@ -11,7 +11,6 @@ import { WikiFailure } from './failure.ts'
 import { type GitIndex, readGitIndex } from './gitIndex.ts'
 import { clearLocksOfKilledRun, needsRepository } from './gitLocks.ts'
 import { canonicalRoot } from './pathGuard.ts'
-import { repositoryPrograms, unallowedPrograms, wikiAllowPrograms } from './repositoryPrograms.ts'
 import { unfitForWiki } from './rootChoice.ts'
 import { pipeGit, runGit, SilentGitError } from './runGit.ts'
 import { CONFLICTS, openUserOperation } from './userOperation.ts'
@@ -100,14 +99,8 @@ export function gitCommit(root: string, message: string, waitMs = COMMIT_WAIT_MS
 async function commitAll(root: string, message: string): Promise<CommitOutcome> {
   const unfit = unfitForWiki(root)
   if (unfit) return skipped({ state: 'failed', reason: unfit })
-  const programs = await unallowedPrograms(root)
-  if (programs.length > 0) return skipped({ state: 'unallowed', reason: unallowed(programs.join(', ')) })
   clearLocksOfKilledRun(root)
-  if (needsRepository(root)) {
-    await runGit(root, ['init'])
-    // Any hooks that are there now come from the user's own template.
-    await wikiAllowPrograms(root, await repositoryPrograms(root))
-  }
+  if (needsRepository(root)) await runGit(root, ['init'])
   const index = await readGitIndex(root)
   lastIndexes.set(root, index)
   const operation = (await openUserOperation(root)) ?? (index.hasConflicts ? CONFLICTS : null)
@@ -171,13 +164,6 @@ function pausedBy(operation: BothLanguages): BothLanguages {
   return {
     zh: `这个目录里还有没完成的 git 操作：${operation.zh}`,
     en: `This folder's git repository is in the middle of ${operation.en}`,
-  }
-}
-
-function unallowed(programs: string): BothLanguages {
-  return {
-    zh: `这个目录的 git 设置能运行程序，你还没有同意：${programs}`,
-    en: `This folder's git settings can run programs, which you have not allowed yet: ${programs}`,
   }
 }
 

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { RemovedPart } from '../folderProtocol.ts'
 import { wikiCommit } from './git.ts'
 import { wikiHistory, wikiKeepInHistory } from './history.ts'
-import { allowPrograms, folderForTest } from './testing/testFolder.ts'
+import { folderForTest } from './testing/testFolder.ts'
 import type { TestFolder } from './testing/testFolderTypes.ts'
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
@@ -86,7 +86,6 @@ test.skipIf(process.platform === 'win32')('if a hook refuses the commit, its mes
   folder.git('init')
   folder.write('.git/hooks/pre-commit', '#!/bin/sh\necho No commits on Sundays.\nexit 1\n')
   chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
-  await allowPrograms(folder)
   expect(await refusal(folder, 'a.md', 'all')).toContain('No commits on Sundays. Tell')
 })
 
@@ -126,7 +125,6 @@ describe('while the user merges, rebases or the like, nothing is committed and t
     // The repository's `.git` is a file, as in a second work tree or a submodule.
     const repository = folderForTest()
     folder.git('init', '--separate-git-dir', join(repository.root, 'git'))
-    await allowPrograms(folder)
     await wikiCommit(folder.root)
     run(folder, 'branch', 'other')
     for (const text of ['two', 'three']) {

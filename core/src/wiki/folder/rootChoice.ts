@@ -12,7 +12,6 @@ import type { RootConcerns } from '../folderProtocol.ts'
 import { GUIDE_REL, SEED_DIRS } from '../folders.ts'
 import { WikiFailure } from './failure.ts'
 import { canonicalRoot, present } from './pathGuard.ts'
-import { repositoryPrograms } from './repositoryPrograms.ts'
 
 /** Files that operating systems create, and a repository, which the wiki continues. They do not count as the user's. */
 const NOT_THE_USERS = ['.git', '.DS_Store', 'desktop.ini', 'Thumbs.db']
@@ -36,8 +35,7 @@ export async function wikiCheckRoot(root: string): Promise<RootConcerns> {
   const isWiki = [GUIDE_REL, ...SEED_DIRS].every((name) => present(join(folder, name)))
   return {
     hasOtherFiles: !isWiki && (await readdir(folder)).some((name) => !NOT_THE_USERS.includes(name)),
-    // Where git does not start, nothing runs. The first commit checks again.
-    programs: await repositoryPrograms(folder).catch(() => []),
+    hasGitHistory: present(join(folder, '.git')),
   }
 }
 

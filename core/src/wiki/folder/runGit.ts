@@ -5,7 +5,9 @@ import { join } from 'node:path'
 import { forgetGitRun, noteGitRun } from './gitLocks.ts'
 import { requireRealGit } from './requireRealGit.ts'
 
-const READING_COMMANDS = ['config', 'diff', 'ls-files', 'rev-parse']
+/** A relative path in the user's own settings would lead to hooks among the folder's files, which may be a stranger's. */
+const SETTINGS = ['-c', 'core.hooksPath=.git/hooks']
+const READING_COMMANDS = ['diff', 'ls-files', 'rev-parse']
 
 /** Git failed and did not say why. */
 export class SilentGitError extends Error {
@@ -25,7 +27,11 @@ export function pipeGit(root: string, args: readonly string[], input?: Buffer): 
     const takesLock = !READING_COMMANDS.includes(args[0] ?? '')
     if (takesLock) noteGitRun(root, process.pid)
     // Git is not started in the folder: Windows would take a program named "git" there for git itself.
-    const git = spawn('git', ['-C', root, ...args], { env: gitEnv(root), stdio: 'pipe', windowsHide: true })
+    const git = spawn('git', ['-C', root, ...SETTINGS, ...args], {
+      env: gitEnv(root),
+      stdio: 'pipe',
+      windowsHide: true,
+    })
     if (takesLock && git.pid !== undefined) noteGitRun(root, git.pid)
     const [output, complaints]: [Buffer[], Buffer[]] = [[], []]
     git.on('error', reject)

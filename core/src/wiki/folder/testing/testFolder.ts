@@ -4,16 +4,8 @@ import { execFileSync } from 'node:child_process'
 import * as fs from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { onTestFinished, vi } from 'vitest'
-import { repositoryPrograms, wikiAllowPrograms } from '../repositoryPrograms.ts'
+import { onTestFinished } from 'vitest'
 import type { FolderFiles, TestFolder } from './testFolderTypes.ts'
-
-/** Lets git run what the folder brings, as after the user's yes. */
-export async function allowPrograms({ root }: TestFolder): Promise<void> {
-  vi.stubEnv('QUILLMERE_DATA_DIR', folderForTest().root)
-  onTestFinished(() => void vi.unstubAllEnvs())
-  await wikiAllowPrograms(root, await repositoryPrograms(root))
-}
 
 export function makeTestFolder(files: FolderFiles = {}): TestFolder {
   const root = fs.realpathSync(fs.mkdtempSync(join(tmpdir(), 'quillmere-wiki-')))
