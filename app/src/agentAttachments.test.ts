@@ -118,12 +118,21 @@ test('an attachment and its extracted text are stored together under safe names,
 })
 
 test.runIf(process.platform === 'linux')('only attachments can be opened, in their default program', async () => {
-  const opener = await file('xdg-open', `#!/bin/sh\necho "$1" > '${folder}/opened'`)
-  await chmod(opener, 0o755)
+  for (const name of ['xdg-open', 'explorer']) {
+    await chmod(await file(name, `#!/bin/sh\necho "$1" > '${folder}/opened'`), 0o755)
+  }
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
   const { path } = await runCommand('agent_attach_add', { bytes: Buffer.from('a'), name: 'a.txt' })
-  await runCommand('agent_attach_open', { path })
-  await vi.waitFor(async () => expect(await readFile(join(folder, 'opened'), 'utf8')).toBe(`${path}\n`))
+  const platform = vi.spyOn(process, 'platform', 'get')
+  for (const [system, argument] of [
+    ['linux', path],
+    ['win32', `"${path}"`],
+  ] as const) {
+    platform.mockReturnValue(system)
+    await runCommand('agent_attach_open', { path })
+    await vi.waitFor(async () => expect(await readFile(join(folder, 'opened'), 'utf8')).toBe(`${argument}\n`))
+  }
+  platform.mockRestore()
   for (const outside of [attachmentsDir(), `${path}/../../../sessions`, '/etc/passwd']) {
     await expect(runCommand('agent_attach_open', { path: outside })).rejects.toThrow('not an attachment')
   }
