@@ -18,7 +18,7 @@ let feed: TestFeed
 beforeEach(async () => {
   home = mkdtempSync(join(tmpdir(), 'quillmere-updater-'))
   feed = await startTestFeed()
-  vi.stubEnv('XDG_CACHE_HOME', home)
+  for (const name of ['HOME', 'XDG_CACHE_HOME']) vi.stubEnv(name, home)
   vi.stubEnv('VELTO_UPDATE_URL', ` ${feed.url.slice(0, -1)} `)
   const manifest = `version: 99.0.0\nfiles:\n  - url: new.exe\n    sha512: ${sha512(INSTALLER)}\n  - url: new.zip\n    sha512: x`
   for (const name of ['latest-mac.yml', 'latest-linux.yml', 'latest-linux-arm64.yml']) feed.files[name] = manifest

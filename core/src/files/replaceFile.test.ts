@@ -34,8 +34,9 @@ test('on Windows, a file that another program has open for a moment is replaced 
   const lastCheck = () => {
     if (++checks < 3) throw Object.assign(new Error('in use'), { code: 'EBUSY' })
   }
+  const platform = vi.spyOn(process, 'platform', 'get').mockReturnValue('linux')
   await expect(replaceFile(path, 'text', { lastCheck })).rejects.toThrow('in use')
-  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
+  platform.mockReturnValue('win32')
   checks = 0
   await replaceFile(path, 'text', { lastCheck })
   vi.restoreAllMocks()
