@@ -79,12 +79,12 @@ beforeAll(async () => {
       books: [
         ...books,
         { id: 'Essay', title: 'Essay', file_path: 'https://a.org/1', format: 'article', created_at: 1 },
-        { id: 'Poems', title: 'Poems', file_path: 'https://a.org/2', format: 'article', created_at: 1 },
+        { id: 'Poems', title: 'Poems', file_path: '/poems.txt', format: 'article', created_at: 1 },
       ],
       // These paragraphs are far taller than the article reader estimates before it draws them.
       content_raw: [
         { book_id: 'Essay', raw_text: paragraphs(1500, (index) => `${index} ${lake.repeat(12)}`) },
-        { book_id: 'Poems', raw_text: `<p>${'床前明月光<br>疑是地上霜<br><br>'.repeat(100)}</p>` },
+        { book_id: 'Poems', raw_text: '床前明月光\n疑是地上霜\n\n'.repeat(300) },
       ],
     },
   })
@@ -251,7 +251,7 @@ test.each(['Essay', 'Survey.pdf'])('the page keys scroll "%s" after a press on a
   await expectScrolling()
 })
 
-test('an article of a single long paragraph opens again where the user has stopped', async () => {
+test('a text of short lines, which is a single paragraph, opens again where the user has stopped', async () => {
   const text = page.locator('[data-page-keys]')
   const distance = () => text.evaluate(({ scrollTop }) => scrollTop)
   await open('Poems')

@@ -38,30 +38,34 @@ const store = (html: string) => updateArticleContent('page', 'Page', html)
 
 const LONG = '湖水在春天变绿，在秋天变清，没有人说得出那是为什么，直到有人数了数里面的东西。'
 
-const VERSES = '湖上\n湖水绿了，\n无人知晓。\n\n秋日'
-
 test.each([
-  [
-    'the rest of a long line belongs to it',
-    `1. 湖\n${LONG.slice(0, -6)}\n里面的东西。`,
-    `<h3>1. 湖</h3><p>${LONG}</p>`,
-  ],
-  ['a short line after a sentence is its own', `${LONG}\n到此为止。`, `<p>${LONG}</p><p>到此为止。</p>`],
-  ['titles and verses stand one below the other', VERSES, VERSES.replace(/[^\n]+/g, '<p>$&</p>').replaceAll('\n', '')],
-  ['a blank line divides', `${LONG.slice(0, -1)}\n\n秋日`, `<p>${LONG.slice(0, -1)}</p><p>秋日</p>`],
-  [
-    'words in Latin letters stay apart',
-    'Nobody could say why the lake was green in each spring\nand clear later.',
-    '<p>Nobody could say why the lake was green in each spring and clear later.</p>',
-  ],
-  [
-    'verses in Latin letters, too, stand one below the other',
-    'O lake of the winter morning,\nlie still for me',
-    '<p>O lake of the winter morning,</p><p>lie still for me</p>',
-  ],
+  ['short lines belong to the line before', `1. 湖\n${LONG}\n到此为止。`, `<h3>1. 湖</h3><p>${LONG}到此为止。</p>`],
+  ['a line after a colon belongs to it, too', `他说：\r\n\r\n${LONG}`, `<p>他说：${LONG}</p>`],
+  ['words in Latin letters stay apart', 'Shall I compare thee\nto a day?', '<p>Shall I compare thee to a day?</p>'],
+  ['lines of one word stay apart, too', 'apple\nbanana\ncherry', '<p>apple banana cherry</p>'],
+  ['quotes keep words apart, too', '“A café.”\n“Où?”\n他说', '<p>“A café.” “Où?”他说</p>'],
   ['markup is text', 'if (a <b> c) & d', '<p>if (a &lt;b&gt; c) &amp; d</p>'],
 ])('a plain text is made into paragraphs: %s', (_rule, text, html) => {
   expect([textToArticleHtml(text), toShownHtml(toStoredText(text))]).toEqual([html, html])
+})
+
+test('the short lines of a poem stand one below the other, and below its title', () => {
+  const poems = '静夜思\n床前明月光\n疑是地上霜\n\nThe Chariot\nThe carriage held but just ourselves\nAnd Immortality.'
+  expect(textToArticleHtml(poems, { keepsLines: true })).toBe(
+    '<p>静夜思<br>床前明月光<br>疑是地上霜<br>The Chariot</p><p>The carriage held but just ourselves<br>And Immortality.</p>',
+  )
+})
+
+test('the short lines of a novel stand one below the other, but a sentence that was broken to fit a column is whole', () => {
+  const novel = `第一章 湖\r\n\r\n他说：\r\n　　“湖水绿了。”\r\n“走吧。”\r\n${LONG.slice(0, -5)}\r\n里面的东西。`
+  expect(textToArticleHtml(novel, { keepsLines: true })).toBe(
+    `<p>第一章 湖<br>他说：<br>“湖水绿了。”<br>“走吧。”</p><p>${LONG.slice(0, -5)}里面的东西。</p>`,
+  )
+})
+
+test('a long list of words opens as fast as any other text', () => {
+  const words = Array.from({ length: 100_000 }, (_, index) => `word ${index}`)
+  expect(textToArticleHtml(words.join('\n'))).toBe(`<p>${words.join(' ')}</p>`)
 })
 
 test('a web page without a single tag is not taken for plain text', () => {

@@ -4,7 +4,8 @@
 const HEADING = /^\d+\s*[|｜.]/
 /** A shorter line ends a sentence that was broken to fit a column. */
 const SHORT_LINE = 25
-const SENTENCE_END = /[.!?。！？…”」』]["'’)）]*$/
+const INDENT = /^(\u3000|\t| {2})/
+const SENTENCE_END = /[。！？…”」』]$/
 /** Quotes and dashes count as Latin or Chinese according to their neighbours. */
 const LATIN_END = /[\p{Script=Latin}!-~][\s”’…–—]*$/u
 const LATIN_START = /^[“‘…–—]*[\p{Script=Latin}!-~]/u
@@ -19,26 +20,38 @@ export function toStoredText(text: string): string {
 }
 
 /**
- * Makes a paragraph of each line, but a short one belongs to the line above if that is long and ends no sentence. Latin
- * letters are half as wide as Chinese characters: a line of them is long at twice their number, which few verses reach.
+ * A short line joins the paragraph before it. In poems and novels most lines are short without belonging together:
+ * `keepsLines` shows them one below the other. They stay one paragraph, because stored positions count these.
  */
-export function textToArticleHtml(text: string): string {
-  const paragraphs: string[] = []
-  let above = ''
+export function textToArticleHtml(text: string, { keepsLines = false } = {}): string {
+  const parts: string[] = []
+  let paragraph: string[] = []
+  let isSetOff = false
+  function endParagraph(): void {
+    if (paragraph.length > 0) parts.push(`<p>${escapeHtml(joinLines(paragraph)).replaceAll('\n', '<br>')}</p>`)
+    paragraph = []
+  }
   for (const written of text.split(/\r\n?|\n/)) {
     const line = written.trim()
-    const isHeading = HEADING.test(line)
-    const isLatin = isLatinSeam(above, line)
-    const isBroken = above.length >= SHORT_LINE * (isLatin ? 2 : 1) && !SENTENCE_END.test(above)
-    const isRest = isBroken && line.length < SHORT_LINE && !isHeading
-    if (isRest && line) paragraphs.push(`${paragraphs.pop()}${isLatin ? ' ' : ''}${line}`)
-    else if (line) paragraphs.push(line)
-    above = isRest || isHeading ? '' : line
+    isSetOff ||= !line || INDENT.test(written)
+    if (!line) continue
+    const before = paragraph.at(-1)
+    if (HEADING.test(line)) {
+      endParagraph()
+      parts.push(`<h3>${escapeHtml(line)}</h3>`)
+    } else if (before !== undefined && (/[：:]$/.test(before) || line.length < SHORT_LINE)) {
+      // Latin letters are half as wide as Chinese characters: a line of them is short up to twice the length.
+      const isBelowShort = before.trim().length < SHORT_LINE * (isLatinSeam(before, line) ? 2 : 1)
+      const isOwnLine = keepsLines && (isSetOff || isBelowShort || SENTENCE_END.test(before))
+      paragraph.push(isOwnLine ? `\n${line}` : line)
+    } else {
+      endParagraph()
+      paragraph = [line]
+    }
+    isSetOff = false
   }
-  return paragraphs
-    .map((paragraph) => [HEADING.test(paragraph) ? 'h3' : 'p', escapeHtml(paragraph)])
-    .map(([tag, content]) => `<${tag}>${content}</${tag}>`)
-    .join('')
+  endParagraph()
+  return parts.join('')
 }
 
 /** Makes a paragraph of each line that is not empty. */
@@ -53,6 +66,14 @@ function linesOf(text: string): string[] {
     .split(/[\r\n]+/)
     .map((line) => line.trim())
     .filter(Boolean)
+}
+
+/** Chinese lines are joined as they are; words in Latin letters would grow together. */
+function joinLines(lines: readonly string[]): string {
+  return lines.reduce((joined, line, index) => {
+    const needsBlank = isLatinSeam(lines[index - 1] ?? '', line)
+    return joined + (needsBlank ? ' ' : '') + line
+  })
 }
 
 /** Returns whether a blank belongs between the two texts, since Latin letters meet there. */

@@ -34,6 +34,6 @@ export function useArticleHtml({ id, filePath, sourceUrl }: Book, given: string 
 
   return useMemo(() => {
     if (text === undefined) return null
-    return toShownHtml(isPlain ? textToArticleHtml(text) : text)
+    return toShownHtml(isPlain ? textToArticleHtml(text, { keepsLines: true }) : text)
   }, [text, isPlain])
 }

@@ -70,7 +70,7 @@ export function useArticlePlace(input: ArticlePlaceInput): ArticlePlace {
     function tell(): void {
       const { paragraph } = place.current
       const { top, bottom } = extentOf(paragraph)
-      // A long poem may be a single paragraph: its number alone would lead back to the beginning.
+      // A file of short lines, such as poems, is a single paragraph: its number alone would lead back to the beginning.
       const passed = bottom - top > scroller.clientHeight ? Math.max(0, place.current.passed) : 0
       const isAtEnd = text.getBoundingClientRect().bottom <= scroller.getBoundingClientRect().bottom
       const percent = percentRead(paragraph + passed, all.length, isAtEnd)
