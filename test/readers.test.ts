@@ -159,7 +159,7 @@ test('after a click into a book the page keys work in every chapter, and a web l
   await turnTo('Two')
 })
 
-test('quick clicks near the edge turn a page each, also on words, and in the middle they select one', async () => {
+test('quick clicks at the edge turn a page each, also on words, and elsewhere they select one', async () => {
   await open('Novel.epub')
   const { x, y, width } = await bookBox()
   if ((await inBook())[0] === 'Cover') await turnTo('0')
@@ -183,11 +183,11 @@ test('quick clicks near the edge turn a page each, also on words, and in the mid
       Math.round((contentDocument?.documentElement.scrollLeft ?? 0) / clientWidth),
     )
   const before = await pageNumber()
-  await click(0.8, 4)
+  await click(0.9, 4)
   expect(await pageNumber()).toBe(before + 4)
-  await click(0.2, 2)
+  await click(0.1, 2)
   expect(await pageNumber()).toBe(before + 2)
-  await click(0.5, 2)
+  await click(0.25, 2)
   await button('Translate').waitFor()
   expect(await pageNumber()).toBe(before + 2)
 })

@@ -33,12 +33,13 @@ function tap(id: string, clientX = 50): boolean {
 }
 
 test.each([
-  ['on the left', 'text', 29, ['tap', 'turn -1']],
-  ['in the middle', 'text', 50, ['tap']],
-  ['on the right', 'text', 71, ['tap', 'turn 1']],
-  ['on a link', 'note', 71, ['#note']],
-  ['on a link out of the book', 'web', 71, ['https://example.org']],
-  ['on a paragraph inside a link', 'wrapped', 71, ['tap', 'turn 1']],
+  ['at the left edge', 'text', 14, ['tap', 'turn -1']],
+  ['beside the left edge', 'text', 16, ['tap']],
+  ['beside the right edge', 'text', 84, ['tap']],
+  ['at the right edge', 'text', 86, ['tap', 'turn 1']],
+  ['on a link', 'note', 86, ['#note']],
+  ['on a link out of the book', 'web', 86, ['https://example.org']],
+  ['on a paragraph inside a link', 'wrapped', 86, ['tap', 'turn 1']],
   ['on a picture inside a link', 'picture', 50, ['tap']],
 ])('a tap %s does what the user expects', (_where, id, clientX, outcome) => {
   expect(tap(id, clientX)).toBe(id !== 'text')

@@ -4,8 +4,8 @@
  * The ends of the two zones in which a tap turns the page, as shares of the width from the left edge. A tap between
  * them turns none.
  */
-const PREVIOUS_ZONE = 0.3
-const NEXT_ZONE = 0.7
+const PREVIOUS_ZONE = 0.15
+const NEXT_ZONE = 0.85
 
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, div, section, article, blockquote, figure, ul, ol'
 
