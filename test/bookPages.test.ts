@@ -27,6 +27,7 @@ const books: Record<string, EpubOptions> = {
     pages: [{ head: '<style>body { direction: rtl }</style>', body: paragraphs(1, 50, river) }],
   },
   paragraph: { pages: [`<p>${lake.repeat(100)}</p>`] },
+  wide: { pages: [`<div style="min-width: 3000px">${paragraphs(1, 5, lake.repeat(4))}</div>`] },
   // This chapter is too long to be laid out at once.
   dictionary: { pages: [`<div>${paragraphs(1, 150, lake.repeat(20))}</div>`] },
   hostile: {
@@ -121,6 +122,15 @@ test.each([
     expect((await readThrough('ArrowLeft')).reverse()).toEqual(pages)
   },
 )
+
+test('text that wants to be wider than the page is broken at its edge', async () => {
+  await open('wide')
+  const overhang = await bookFrame().evaluate((element) => {
+    const { contentDocument, clientWidth } = element as HTMLIFrameElement
+    return Number(contentDocument?.querySelector('p')?.getBoundingClientRect().right) - clientWidth
+  })
+  expect(overhang).toBeLessThanOrEqual(0)
+})
 
 const bookFrame = () => app.page.locator('[data-embedded-reader] iframe').first()
 

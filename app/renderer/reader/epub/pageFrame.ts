@@ -19,6 +19,7 @@ const PAGE_STYLES = `
   [data-far] { display: none !important }
   img, svg, video { max-width: 100% !important; max-height: 95vh !important; object-fit: contain; break-inside: avoid }
   body :not(svg, svg *) { overflow: visible !important }
+  body * { min-width: 0 !important }
   pre { white-space: pre-wrap !important }
   body { overflow-wrap: break-word }
   ::selection { background-color: rgb(207 222 249) }
