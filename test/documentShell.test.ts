@@ -149,7 +149,7 @@ test.each(['Walden', 'Survey', 'On Ice'])('typing beside %s never moves it, and 
   await expect.poll(() => wiki.read('输出/Weeds.md')).toContain('said here too.')
 })
 
-test('a selection that is dragged from one source into another ends at the edge of the first', async () => {
+test.each(['beside', 'above'])('a drag that ends %s an article selects only what is in it', async (side) => {
   await openTopicWith('On Ice', 'Survey')
   await chooseInTabMenu('Survey', 'Open in split view')
   await page.locator('.pdf-text span').first().waitFor()
@@ -159,7 +159,8 @@ test('a selection that is dragged from one source into another ends at the edge 
   const { x = 0, y = 0 } = (await line.boundingBox()) ?? {}
   await page.mouse.move(x + 60, y + 10)
   await page.mouse.down()
-  await page.mouse.move(WIDE.width - 200, y + 10, { steps: 10 })
+  if (side === 'beside') await page.mouse.move(WIDE.width - 200, y + 10, { steps: 10 })
+  else await page.mouse.move(x + 60, 5, { steps: 10 })
   await page.mouse.up()
   await page.getByRole('toolbar', { name: 'Selection' }).waitFor()
   const isInside = () =>

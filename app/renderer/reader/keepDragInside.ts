@@ -28,9 +28,8 @@ export function keepDragInside(text: Document | HTMLElement): () => void {
       : (text as HTMLElement).getBoundingClientRect()
     const [x, y] = [inside(clientX, left, isPage ? right : right - SCROLL_BAR), inside(clientY, top, bottom)]
     const selection = document.getSelection()
-    // A drag above or below a text scrolls it. A click at the edge selects nothing, and may have turned the page.
-    const isOutside = x !== clientX || (isPage && y !== clientY)
-    if (!isOutside || !selection || selection.isCollapsed) return
+    // A click at the edge selects nothing, and may have turned the page.
+    if ((x === clientX && y === clientY) || !selection || selection.isCollapsed) return
     const caret = document.caretPositionFromPoint(x, y)
     if (caret && text.contains(caret.offsetNode)) selection.extend(caret.offsetNode, caret.offset)
   }
