@@ -12,6 +12,7 @@ const PNG = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   'base64',
 )
+const FAR = `${'lakes.'.repeat(35)}example.org`
 const asked: string[] = []
 const servers: Server[] = []
 let home: string
@@ -43,6 +44,7 @@ beforeAll(async () => {
       ...reviewed.files,
       'questions/Lakes.md': '',
       '输出/Notes.md': summary(`Start ![Mine](http://${lakes}/mine.png)`),
+      '输出/Far.md': summary(`![](http://${FAR}/a.png)`),
     },
   }))
   wiki = await startInHome(home)
@@ -80,4 +82,12 @@ test('the pictures of a site load after one click on any of them, on every page 
   await wiki.open('Notes')
   await placeholders(rivers).waitFor()
   expect([await placeholders(lakes).count(), asked.includes('/disguised.png')]).toEqual([0, false])
+})
+
+test('the button shows the end of a long host, which tells whose site it is', async () => {
+  await wiki.open('Far')
+  const hidden = await placeholders(FAR)
+    .locator('span')
+    .evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)
+  expect(hidden).toBe(0)
 })

@@ -56,7 +56,7 @@ function AllowSiteButton({ address }: { address: string }) {
       className={cn(FRAME, focusRing, 'hover:bg-hover hover:text-ink active:bg-press')}
     >
       <ImageIcon size={14} strokeWidth={1.6} className="shrink-0" />
-      <span className="truncate">{t('image.show', { host: siteOf(address) })}</span>
+      <span className="wrap-anywhere min-w-28 text-left">{t('image.show', { host: siteOf(address) })}</span>
     </button>
   )
 }
