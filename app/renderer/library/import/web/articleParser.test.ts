@@ -80,6 +80,16 @@ test('a chapter on comments is kept, but not the comments of visitors', async ()
   expect(rawText).not.toContain('First!')
 })
 
+test('a chapter of a manual keeps the sections behind anchors that are not closed, and its boxes', async () => {
+  const section = (n: number) => `<div class="section"><h2 class="title"><a id="s${n}"/>Part ${n}</h2><p>${ENGLISH}</p>
+    <div class="sidebar"><p>Box ${n}. ${ENGLISH}</p></div></div>`
+  site.answers['/chapter'] = `<title>Ice</title><div class="chapter"><h1><a id="ice"/>Ice</h1><p>${ENGLISH}</p>
+    ${[1, 2, 3].map(section).join('')}</div>`
+  expect((await read('/chapter')).rawText?.match(/(Part|Box) \d/g)).toEqual(
+    [1, 2, 3].flatMap((n) => [`Part ${n}`, `Box ${n}`]),
+  )
+})
+
 test('a menu that stands among the paragraphs of a page is left out', async () => {
   site.answers['/plain'] = `<title>Lake</title><nav><a href="/">Home</a></nav><p>${ENGLISH}</p><p>${ENGLISH}</p>`
   expect((await read('/plain')).rawText).not.toContain('Home')

@@ -68,6 +68,10 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
   for (const menu of page.querySelectorAll('nav, [role=navigation]')) menu.remove()
   // The id of a chapter repeats its title. The extractor would leave out one on "Comments", "Headers" or "Menus".
   for (const chapter of page.querySelectorAll('section, article, .section, h2, h3')) chapter.removeAttribute('id')
+  // Manuals write "<a id=…/>", which HTML does not close: all that follows would count as a link.
+  for (const anchor of page.querySelectorAll('a:not([href])')) anchor.replaceWith(...anchor.childNodes)
+  // The extractor would also leave out their boxes.
+  for (const box of page.querySelectorAll('.section .sidebar')) box.removeAttribute('class')
   const whole = page.body.cloneNode(true) as HTMLElement
   for (const beside of whole.querySelectorAll(BESIDE_TEXT)) beside.remove()
   const article = new Readability(page).parse() // changes `page`, so all else was read before
