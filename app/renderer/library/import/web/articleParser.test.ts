@@ -90,6 +90,23 @@ test('a chapter of a manual keeps the sections behind anchors that are not close
   )
 })
 
+const ICE = 'Ice came late to the lake this year, and the ferry ran until the end of December.'
+const IMPRINT = 'Whoever prints this must name the author, the newspaper and the day.'
+const COMMENTS = `<ol class="comment-list">${`<li class="comment"><p>First! ${ENGLISH}</p></li>`.repeat(5)}</ol>`
+test.each([
+  ['a short article is kept without its longer comments', `<p>${ICE}</p>${COMMENTS}`, /^Ice came late.*December\.$/],
+  [
+    'an article is kept that is open for comments',
+    `<div class="comments-open"><h1>Lake</h1>${ICE}</div>${IMPRINT}`,
+    /Ice/,
+  ],
+  ['a page that consists of comments keeps them', `<p>Lake</p>${COMMENTS}`, /First!/],
+])('%s', async (_what, body, kept) => {
+  site.answers['/ice'] = `<title>Lake</title>${body}`
+  const { rawText = '' } = await read('/ice')
+  expect(new DOMParser().parseFromString(rawText, 'text/html').body.textContent.trim()).toMatch(kept)
+})
+
 test('a menu that stands among the paragraphs of a page is left out', async () => {
   site.answers['/plain'] = `<title>Lake</title><nav><a href="/">Home</a></nav><p>${ENGLISH}</p><p>${ENGLISH}</p>`
   expect((await read('/plain')).rawText).not.toContain('Home')

@@ -10,12 +10,15 @@ import { openPage } from './pageDocument.ts'
 import { fetchImageAsDataUrl, fetchPage, type WebPage } from './webPage.ts'
 import { isOnSite } from './webSites.ts'
 
-/** What stands beside the text of a page. A chapter has a header and notes of its own, and code has its comments. */
+/** What stands beside the text of a page. A chapter has a header and notes of its own. */
 const BESIDE_TEXT = `script, style, noscript, form, [role=dialog],
-  :is(header, footer, aside):not(main *, article *, section *),
-  :is([id*=comment i], [class*=comment i]):not(pre *, code *)`
+  :is(header, footer, aside):not(main *, article *, section *)`
+/** The comments of visitors. Code has comments, too, but in smaller elements, and what holds the title is the article. */
+const COMMENTS = ':is(div, section, article, aside, ol, ul, li):is([id*=comment i], [class*=comment i]):not(:has(h1))'
 /** The extractor may take one section of a long page for all of it. It must find at least this share of the page's text. */
 const LEAST_SHARE = 1 / 5
+/** A page with fewer letters beside its comments consists of them. */
+const LEAST_LETTERS = 50
 
 export const articleParser: BookParser = {
   supportedExtensions: [],
@@ -73,7 +76,10 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
   // The extractor would also leave out their boxes.
   for (const box of page.querySelectorAll('.section .sidebar')) box.removeAttribute('class')
   const whole = page.body.cloneNode(true) as HTMLElement
-  for (const beside of whole.querySelectorAll(BESIDE_TEXT)) beside.remove()
+  for (const beside of whole.querySelectorAll(`${BESIDE_TEXT}, ${COMMENTS}`)) beside.remove()
+  // The extractor would take the comments for the article if they are longer.
+  if (countLettersWithoutLinks(whole) > LEAST_LETTERS)
+    for (const comment of page.querySelectorAll(COMMENTS)) comment.remove()
   const article = new Readability(page).parse() // changes `page`, so all else was read before
   const isWhole = countLetters(article) > LEAST_SHARE * countLettersWithoutLinks(whole)
   const text = article?.textContent?.trim() || description
