@@ -28,9 +28,15 @@ const INDEXES = [
 /** The thousand episodes of a podcast are megabytes, which would stop both the window and the database. */
 const INSERTS_AT_ONCE = 100
 
+/**
+ * An article that has a new guid is not added again: sites change their guids when they move, and some at every fetch.
+ * Undated items are always added, since notes can have the same title and link.
+ */
 const INSERT_ITEM = `INSERT OR IGNORE INTO feed_items
   (id, feed_id, guid, title, link, summary, content_html, published_at, fetched_at, status)
-  VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`
+  SELECT ?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10
+  WHERE NOT EXISTS (SELECT 1 FROM feed_items WHERE feed_id = ?2 AND published_at = ?8 AND title = ?4
+    AND replace(link, 'https:', 'http:') IS replace(?5, 'https:', 'http:'))`
 
 export const {
   getFeedItemContent: readItemContent,
@@ -43,7 +49,7 @@ export async function createItemIndexes(): Promise<void> {
   await Promise.allSettled(INDEXES.map((index) => execute(`CREATE INDEX IF NOT EXISTS ${index}`)))
 }
 
-/** Stores the items whose guid the feed does not have yet, and returns how many these were. */
+/** Stores the items that the feed does not have yet, and returns how many these were. */
 export async function insertItemsIgnore(
   feedId: string,
   items: ReadonlyArray<ParsedFeedItem & { status?: FeedItemStatus }>,

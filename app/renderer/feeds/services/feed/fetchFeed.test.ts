@@ -42,6 +42,23 @@ test('an entry added to a short feed is new even when its date is earlier than t
   expect(await titles('unseen')).toEqual(['1'])
 })
 
+test('articles do not arrive again when their site changes their guids, but others of the same title do', async () => {
+  const diary = { title: 'Diary', link: 'http://lakes.test/1', published: Date.UTC(2020, 0, 1) }
+  const note = { title: 'Note', link: 'http://lakes.test' }
+  publish([diary, episode(2), note])
+  await refresh()
+  publish([
+    { ...diary, link: 'https://lakes.test/1', guid: 'moved' },
+    { ...episode(2), guid: 'moved, without a link' },
+    { ...diary, link: 'http://lakes.test/2', guid: 'other link' },
+    { ...diary, published: Date.UTC(2020, 0, 3), guid: 'other day' },
+    { ...note, guid: 'other note' },
+  ])
+  expect(await refresh()).toEqual({ outcome: 'updated', added: 3 })
+  const unseen = await listItems({ statuses: ['unseen'] })
+  expect(unseen.map(({ guid }) => guid)).toEqual(['other note', 'other day', 'other link'])
+})
+
 test('an unchanged feed is not downloaded again, and an ETag that the server stops sending is forgotten', async () => {
   const body = '<rss><channel><title>Lakes</title></channel></rss>'
   site.answers['/feed'] = [200, 'text/xml', body, { ETag: '"a"', 'Last-Modified': 'Monday' }]
