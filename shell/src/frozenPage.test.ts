@@ -45,3 +45,29 @@ test.each([
   stop()
   expect(ended).toEqual(expected)
 })
+
+test.each([
+  ['script', 'stays once that has been ended', [END_SCRIPT, END_PROCESS, END_SCRIPT]],
+  ['picture', 'is replaced again', [END_SCRIPT, END_PROCESS, END_SCRIPT, END_PROCESS]],
+])('a new page that is frozen by the same %s %s', async (reason, _what, expected) => {
+  const ended: string[] = []
+  let thaw = Promise.withResolvers<void>()
+  const page = {
+    targetId: '',
+    sessionId: '',
+    closed: new Promise<void>(() => {}),
+    async send(method: string) {
+      if (method !== 'Runtime.evaluate') ended.push(method)
+      const { promise } = thaw
+      if (method === END_PROCESS || (method === END_SCRIPT && reason === 'script')) thaw.resolve()
+      if (method === END_PROCESS) thaw = Promise.withResolvers()
+      await promise
+      return {}
+    },
+  }
+  const processInfo = () => [{ type: 'renderer', id: 2, cpuTime: Date.now() / 1000 }]
+  const stop = endFreezes({ on() {}, send: async () => ({ processInfo: processInfo() }) }, page)
+  await vi.advanceTimersByTimeAsync(60_000)
+  stop()
+  expect(ended).toEqual(expected)
+})

@@ -7,6 +7,8 @@ import type { DevTools } from './pipe.ts'
 const PING_INTERVAL_MS = 5000
 /** After so many missed pings the page's process is ended: its script or a picture would hold it for ever. */
 const MISSED_PINGS_OF_A_LOST_PAGE = 4
+/** Where a new page freezes so soon after the last one was ended, the next would freeze as well. */
+const SOON_MS = 60_000
 /** Once its script has been ended, the page has this time to save what was typed. */
 const LAST_SAVE_MS = 2000
 /** On a busy machine a page can miss as many pings without having had the time to do anything. It is left alone. */
@@ -20,6 +22,7 @@ export function endFreezes(tools: Pick<DevTools, 'send' | 'on'>, { send, session
   // Counts pings instead of time, since a machine that wakes from sleep has missed none.
   let unanswered = 0
   let timesAtFirstMiss: ProcessorTimes = new Map()
+  let endedAt = Number.NEGATIVE_INFINITY
 
   async function onMissedPing(missed: number): Promise<void> {
     if (missed === 1) timesAtFirstMiss = await processorTimes(tools)
@@ -27,11 +30,14 @@ export function endFreezes(tools: Pick<DevTools, 'send' | 'on'>, { send, session
     const used = mostUsedSince(timesAtFirstMiss, await processorTimes(tools))
     // The page may have answered meanwhile.
     if (used < PROCESSOR_SECONDS_OF_A_LOST_PAGE || unanswered <= missed) return
-    console.error('[shell] the page did not answer for a long time; its process was ended')
-    // The interface does not work any more after its script was ended, so the page cannot stay. While a picture is being
-    // drawn there is no answer.
+    // While a picture is being drawn there is no answer.
     send('Runtime.terminateExecution').catch(() => {})
     await new Promise((resolve) => setTimeout(resolve, LAST_SAVE_MS))
+    // Parts of the interface do not work any more after its script was ended. But where each new page freezes, this is
+    // the only one in which the user can unfollow the feed or leave the folder that is the reason.
+    if (Date.now() - endedAt < SOON_MS && unanswered <= missed) return
+    endedAt = Date.now()
+    console.error('[shell] the page did not answer for a long time; its process was ended')
     await send('Page.crash')
   }
 

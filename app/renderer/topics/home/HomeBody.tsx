@@ -86,7 +86,11 @@ export function HomeBody({ root, store, prefs, display, onOpenPage, onOpenBook }
           {isIndexed && <LegacyGroupsOffer root={root} index={index} />}
           {isIndexed && layout()}
           {!isIndexed && error === null && (
-            <SkeletonRows label={t('topic.reading')} size="sm" rows={6} className="px-gutter pt-2" />
+            <div className="px-gutter pt-2 transition-opacity delay-200 duration-120 starting:opacity-0">
+              <SkeletonRows label={t('topic.reading')} size="sm" rows={6} />
+              {/* A folder that froze the page is never read to its end. */}
+              <ChooseWikiRootButton variant="ghost" size="sm" />
+            </div>
           )}
         </>
       )}

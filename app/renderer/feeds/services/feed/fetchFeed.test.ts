@@ -122,6 +122,13 @@ test.each([
   expect(feedWaits.has('lakes')).toBe(false)
 })
 
+test('a feed whose items freeze the page is not due again right after the next start', async () => {
+  publish([episode(1)])
+  const frozen = new Promise<never>(() => {})
+  void refreshFeed(await storedFeed(), { now: () => 77, repo: { readStoredEntries: () => frozen } })
+  await expect.poll(storedFeed).toMatchObject({ lastFetchedAt: 77 })
+})
+
 test('items that could not be stored are stored by the next fetch', async () => {
   publish([episode(1)])
   const allowWrites = await refuseWrites('INSERT', 'feed_items')

@@ -55,6 +55,8 @@ export async function refreshFeed(feed: Feed, options: RefreshOptions = {}): Pro
       feedWaits.set(feed.id, endOfWait(headers.get('Retry-After'), now()))
       throw new Error(`HTTP ${status}`)
     }
+    // A hostile item can freeze the page. Its feed must not do so again right after the next start.
+    await repo.updateFeed(feed.id, { lastFetchedAt: now() })
     const { entries } = await parseFeedAnswer(answer)
     const added = await storeNewEntries(feed, entries, repo)
     await repo.updateFeed(feed.id, {
