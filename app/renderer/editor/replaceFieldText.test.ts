@@ -5,6 +5,7 @@ test.each([
   ['another line changes', 'swim|\nread\nswim', 'swim|\nread\nswim very far'],
   ['a line above it comes', 'a\nb\nswim| far', 'a\nnew\nb\nswim| far'],
   ['an equal line above it comes', 'a\nswim| far', 'a\na\nswim| far'],
+  ['lines above and below it change', 'a lake\nI swim| far\nb', 'the lake\nnew\nI swim| far\nc'],
   ['words are added right behind it', '我游泳|', '我游泳|很远'],
   ['its own word is replaced', 'I sw|im far', 'I walk| far'],
   ['the text is removed', 'sw|im', '|'],

@@ -1,6 +1,8 @@
 // Shows a text that was changed elsewhere in a plain text field that is in use. The caret and the selection stay with
 // the words around them, and the caret's line stays where it is on the screen.
 
+import { blockPartners } from '../wiki/review/blockPartners.ts'
+
 export function replaceFieldText(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
   const { value, selectionDirection, scrollTop, scrollHeight } = field
   const [caret, selectionEnd] = [field.selectionStart ?? 0, field.selectionEnd ?? 0]
@@ -13,8 +15,27 @@ export function replaceFieldText(field: HTMLInputElement | HTMLTextAreaElement, 
   field.scrollTop = scrollTop + moved
 }
 
-/** Returns where a place in the old text lies in the new one: for a place in words that were replaced, behind the new ones. */
+/** Returns where a place in the old text lies in the new one. If its line was removed, that is the end of the one above. */
 export function placeIn(text: string, old: string, place: number): number {
+  const [lines, newLines] = [linesOf(old), linesOf(text)]
+  const line = lines.findLastIndex(({ start }) => start <= place)
+  const partners = blockPartners(lines, newLines, { textOf: ({ words }) => words, wordsOf: ({ words }) => words })
+  const above = partners.findLastIndex((partner, index) => partner !== undefined && index <= line)
+  const [was, now] = [lines[above], newLines[partners[above] ?? -1]]
+  if (!was || !now) return 0
+  return now.start + (above === line ? placeInLine(now.words, was.words, place - was.start) : now.words.length)
+}
+
+function linesOf(text: string): Array<{ words: string; start: number }> {
+  let start = 0
+  return text.split('\n').map((words) => {
+    start += words.length + 1
+    return { words, start: start - words.length - 1 }
+  })
+}
+
+/** For a place in words that were replaced, returns the one behind the new words. */
+function placeInLine(text: string, old: string, place: number): number {
   const shorter = Math.min(old.length, text.length)
   let start = 0
   while (start < shorter && old[start] === text[start]) start++

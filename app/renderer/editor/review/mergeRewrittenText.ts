@@ -39,20 +39,28 @@ function mergeBlocks(base: Nodes, ours: Nodes, theirs: Nodes): EditorNode[] {
   const [places, newPlaces] = [partnersIn(base, ours), partnersIn(base, theirs)]
   // One slot for what stands above the other writer's blocks, and one for each of these with what stands below it.
   const slots = [[], ...theirs.map((block) => [block])]
-  for (const [index, block] of base.entries()) {
-    const newPlace = newPlaces[index] ?? -1
-    if (places[index] === undefined && isSame(block, theirs[newPlace])) slots[newPlace + 1] = []
+  const undone = new Set<number>()
+  for (const [index, newPlace] of newPlaces.entries()) {
+    const [old, typed, rewritten] = [base[index], ours[places[index] ?? -1], theirs[newPlace ?? -1]]
+    if (newPlace === undefined || !old || !rewritten) continue
+    const merged = typed && mergeNode(old, typed, rewritten)
+    if (merged) slots[newPlace + 1] = [merged]
+    else if (isSame(old, rewritten)) slots[newPlace + 1] = []
+    if (merged && isSame(merged, typed) && !isSame(old, rewritten)) undone.add(index)
+  }
+  /** A paragraph that the user's has replaced may have been joined from several, which then stay as well. */
+  function isPartOfUndone(index: number): boolean {
+    const isThere = (place: number | undefined) => place !== undefined
+    const above = newPlaces.slice(0, index).findLastIndex(isThere)
+    return undone.has(above) || undone.has(index + newPlaces.slice(index).findIndex(isThere))
   }
   const origins = new Map(places.map((place, index) => [place, index]))
   let slot = slots[0]
   for (const [place, block] of ours.entries()) {
     const index = origins.get(place) ?? -1
-    const [old, newPlace] = [base[index], newPlaces[index] ?? -1]
-    const rewritten = theirs[newPlace]
-    if (old && rewritten) {
-      slot = slots[newPlace + 1]
-      slot?.splice(0, 1, mergeNode(old, block, rewritten))
-    } else if (!isSame(old, block)) slot?.push(block)
+    const newPlace = newPlaces[index]
+    if (newPlace !== undefined) slot = slots[newPlace + 1]
+    else if (!isSame(base[index], block) || isPartOfUndone(index)) slot?.push(block)
   }
   return slots.flat()
 }
@@ -60,16 +68,13 @@ function mergeBlocks(base: Nodes, ours: Nodes, theirs: Nodes): EditorNode[] {
 function partnersIn(base: Nodes, now: Nodes): Partners {
   // A row keeps its columns, whatever their cells say.
   if (base.length === now.length && /^table(Cell|Header)$/.test(base[0]?.type ?? '')) return [...base.keys()]
-  // A paragraph that has become a heading is still the same block. A list that was made of it is another one.
-  const kindOf = (node?: EditorNode) => (node?.type === 'heading' ? 'paragraph' : node?.type)
-  return blockPartners(base, now, { textOf, wordsOf: wordsOfNode }).map((place = -1, index) =>
-    kindOf(base[index]) === kindOf(now[place]) ? place : undefined,
-  )
+  return blockPartners(base, now, { textOf, wordsOf: wordsOfNode })
 }
 
 function mergeNode(base: EditorNode, ours: EditorNode, theirs: EditorNode): EditorNode {
   if (isSame(base, theirs)) return ours
   if (isSame(base, ours)) return theirs
+  if (kindOf(ours) !== kindOf(theirs)) return ours
   const shape = ours.type === base.type ? theirs : ours
   const attrs = Object.keys(shape.attrs ?? {}).map((name) => {
     return [name, mergeValue(base.attrs?.[name], ours.attrs?.[name], theirs.attrs?.[name])]
@@ -79,6 +84,11 @@ function mergeNode(base: EditorNode, ours: EditorNode, theirs: EditorNode): Edit
   // A list of which each side has removed a part may have nothing left.
   if (shape.content && content.length === 0) return ours
   return { ...shape, ...(shape.attrs && { attrs: Object.fromEntries(attrs) }), ...(content.length > 0 && { content }) }
+}
+
+/** A block can become another of its kind while somebody writes in it, since both hold the same. */
+function kindOf({ type }: EditorNode): string {
+  return { heading: 'paragraph', orderedList: 'bulletList' }[type] ?? type
 }
 
 function mergeValue(base: unknown, ours: unknown, theirs: unknown): unknown {

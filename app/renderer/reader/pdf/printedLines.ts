@@ -66,8 +66,21 @@ function lineOf(pieces: readonly Piece[], left: number, page: number, range: Ran
     isMonospaced: words.every(({ element }) => (element as HTMLElement).style.fontFamily.includes('monospace')),
     text: pieces.map(({ text }) => text).join(''),
     firstWordWidth: firstWordWidth(words, longest.size),
-    selected: pieces.map(({ element }) => selectedText(element, range)).join(''),
+    selected: joinPieces(
+      pieces.map((piece) => ({ ...piece, text: selectedText(piece.element, range) })),
+      longest.size,
+    ),
   }
+}
+
+/** Puts a blank where a wide gap has none in the file: the number of a line would join a year at its end. */
+export function joinPieces(pieces: readonly PlacedText[], size: number): string {
+  return pieces.reduce((joined, { text, left, right }, index) => {
+    const before = pieces[index - 1]
+    const gap = before ? Math.max(left - before.right, before.left - right) : 0
+    const needsBlank = gap > NARROWEST_GAP * size && /\S$/.test(joined) && /^\S/.test(text)
+    return joined + (needsBlank ? ' ' : '') + text
+  }, '')
 }
 
 /**

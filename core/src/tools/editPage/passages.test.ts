@@ -23,6 +23,7 @@ test.each<[string, string, string, string, string]>([
   ['the last line by nothing', '- three', '', '- three', ''],
   ['a word, with the blanks that were quoted', ' foo ', ' baz ', 'foo', 'baz'],
   ['a word, though the blanks that were quoted are not written', ' foo ', 'baz', 'foo', 'baz'],
+  ['a word by a comma, with the blank before it', ' bar', ',', ' bar', ','],
   ['a word by nothing, in a longer line', 'Before', '', 'Before', ''],
   ['a word by nothing, with the blank after it', 'foo ', '', 'foo ', ''],
   ['a word by nothing, with both blanks', ' foo ', '', 'foo ', ''],

@@ -29,8 +29,9 @@ export function replaceSpan(
   const rest = lineAt(text, end)
   const areWholeLines = text.slice(lineStart, start).trim() === '' && rest.content.trim() === ''
   if (!areWholeLines) {
-    // The blanks around the passage stay where the new text has none. A deletion takes one along if it was quoted.
-    const keepsBlankBefore = passage === '' ? to > end : /^\S/.test(passage)
+    // The blanks around the passage stay where the new text has none, but none is left in front of a comma or the like. A
+    // deletion takes one along if it was quoted.
+    const keepsBlankBefore = passage === '' ? to > end : /^[^\s,.;:!?%)]/.test(passage)
     const keepsBlankAfter = /\S$/.test(passage)
     return text.slice(0, keepsBlankBefore ? start : from) + passage + text.slice(keepsBlankAfter ? end : to)
   }
