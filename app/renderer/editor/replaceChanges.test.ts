@@ -51,6 +51,7 @@ test.each([
   ['the blocks around an empty line', 'One.\n\n‸\n\nTwo.', 'New.\n\nMore.\n\nTwo.', 'New.\n\nx\n\nMore.\n\nTwo.'],
   ['a word in front of a blank', 'The old lake ‸', 'The new lake', 'The new lake x'],
   ['its whole paragraph', 'One.\n\nTwo‸.\n\nThree.', 'One.\n\nThree.', 'One.x\n\nThree.'],
+  ['its bullets to numbers', '- one‸\n- two', '1. one\n2. two', '1. onex\n2. two'],
   ['its heading to a paragraph', 'One.\n\n## Two‸', 'One.\n\nTwo', 'One.\n\nTwox'],
 ])('the caret stays where it is, or near, while another writer changes %s', (_name, before, after, typed) => {
   expect(typeAfter(before, after)).toBe(typed)

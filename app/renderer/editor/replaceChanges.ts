@@ -31,8 +31,11 @@ export function keepCaret(tr: Transaction, selection: Selection): void {
 /** Changes the node at `position` into `wanted`. An empty line that holds `caret` stays. */
 export function replaceNode(tr: Transaction, old: Node, wanted: Node, position: number, caret: number | null): void {
   if (old.type !== wanted.type) {
-    replaceRange(tr, position, position + old.nodeSize, Fragment.from(wanted))
-    return
+    if (!wanted.type.validContent(old.content)) {
+      replaceRange(tr, position, position + old.nodeSize, Fragment.from(wanted))
+      return
+    }
+    tr.setNodeMarkup(position, wanted.type, wanted.attrs)
   }
   if (old.inlineContent) replaceWords(tr, old, wanted, position + 1)
   else replaceChildren(tr, old, wanted, position + 1, caret)
