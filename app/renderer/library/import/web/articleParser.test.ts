@@ -97,7 +97,7 @@ test.each([
   ['a short article is kept without its longer comments', `<p>${ICE}</p>${COMMENTS}`, /^Ice came late.*December\.$/],
   [
     'an article is kept that is open for comments',
-    `<div class="comments-open"><h1>Lake</h1>${ICE}</div>${IMPRINT}`,
+    `<h1>Lake</h1><div class="comments-open"><p>${ICE}</p></div><p>${IMPRINT}</p>`,
     /Ice/,
   ],
   ['a page that consists of comments keeps them', `<p>Lake</p>${COMMENTS}`, /First!/],

@@ -13,11 +13,13 @@ import { isOnSite } from './webSites.ts'
 /** What stands beside the text of a page. A chapter has a header and notes of its own. */
 const BESIDE_TEXT = `script, style, noscript, form, [role=dialog],
   :is(header, footer, aside):not(main *, article *, section *)`
+const MARKED_AS_COMMENT =
+  ':is([id*=comment i], [class*=comment i]):not([id*=commentary i], [class*=commentary i], :has(h1))'
 /** The comments of visitors. Code has comments, too, but in smaller elements, and what holds the title is the article. */
-const COMMENTS = ':is(div, section, article, aside, ol, ul, li):is([id*=comment i], [class*=comment i]):not(:has(h1))'
+const COMMENTS = `:is(div, section, article, aside, ol, ul, li)${MARKED_AS_COMMENT}`
 /** The extractor may take one section of a long page for all of it. It must find at least this share of the page's text. */
 const LEAST_SHARE = 1 / 5
-/** A page with fewer letters beside its comments consists of them. */
+/** A page with fewer letters above its comments consists of them. */
 const LEAST_LETTERS = 50
 
 export const articleParser: BookParser = {
@@ -75,11 +77,9 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
   for (const anchor of page.querySelectorAll('a:not([href])')) anchor.replaceWith(...anchor.childNodes)
   // The extractor would also leave out their boxes.
   for (const box of page.querySelectorAll('.section .sidebar')) box.removeAttribute('class')
+  removeComments(page)
   const whole = page.body.cloneNode(true) as HTMLElement
   for (const beside of whole.querySelectorAll(`${BESIDE_TEXT}, ${COMMENTS}`)) beside.remove()
-  // The extractor would take the comments for the article if they are longer.
-  if (countLettersWithoutLinks(whole) > LEAST_LETTERS)
-    for (const comment of page.querySelectorAll(COMMENTS)) comment.remove()
   const article = new Readability(page).parse() // changes `page`, so all else was read before
   const isWhole = countLetters(article) > LEAST_SHARE * countLettersWithoutLinks(whole)
   const text = article?.textContent?.trim() || description
@@ -92,6 +92,18 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
     toc: [],
     format: 'article',
     rawText: sanitizeArticleHtml(!article || isWhole ? (article?.content ?? '') : whole) || toStoredText(text),
+  }
+}
+
+/**
+ * The extractor would take the comments for the article if they are longer. What is marked as a comment counts as one
+ * only below the paragraphs of an article: the descriptions in a manual of functions can be marked so, too.
+ */
+function removeComments(page: Document): void {
+  let letters = 0
+  for (const part of page.querySelectorAll<HTMLElement>(`p, ${COMMENTS}`)) {
+    if (!part.closest(`${BESIDE_TEXT}, ${COMMENTS}`)) letters += countLettersWithoutLinks(part)
+    else if (letters > LEAST_LETTERS && part.matches(COMMENTS)) part.remove()
   }
 }
 
