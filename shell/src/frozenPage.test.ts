@@ -48,6 +48,11 @@ test.each([
 
 test.each([
   ['script', 'stays once that has been ended', [END_SCRIPT, END_PROCESS, END_SCRIPT]],
+  [
+    'script, which the user has started again,',
+    'is replaced again',
+    [END_SCRIPT, END_PROCESS, END_SCRIPT, END_PROCESS],
+  ],
   ['picture', 'is replaced again', [END_SCRIPT, END_PROCESS, END_SCRIPT, END_PROCESS]],
 ])('a new page that is frozen by the same %s %s', async (reason, _what, expected) => {
   const ended: string[] = []
@@ -59,10 +64,10 @@ test.each([
     async send(method: string) {
       if (method !== 'Runtime.evaluate') ended.push(method)
       const { promise } = thaw
-      if (method === END_PROCESS || (method === END_SCRIPT && reason === 'script')) thaw.resolve()
+      if (method === END_PROCESS || (method === END_SCRIPT && reason !== 'picture')) thaw.resolve()
       if (method === END_PROCESS) thaw = Promise.withResolvers()
       await promise
-      return {}
+      return { result: { value: reason.includes('user') } }
     },
   }
   const processInfo = () => [{ type: 'renderer', id: 2, cpuTime: Date.now() / 1000 }]

@@ -24,6 +24,11 @@ export function endFreezes(tools: Pick<DevTools, 'send' | 'on'>, { send, session
   let timesAtFirstMiss: ProcessorTimes = new Map()
   let endedAt = Number.NEGATIVE_INFINITY
 
+  async function wasUsed(): Promise<boolean> {
+    const { result } = await send('Runtime.evaluate', { expression: 'navigator.userActivation.hasBeenActive' })
+    return result?.value === true
+  }
+
   async function onMissedPing(missed: number): Promise<void> {
     if (missed === 1) timesAtFirstMiss = await processorTimes(tools)
     if (missed < MISSED_PINGS_OF_A_LOST_PAGE) return
@@ -33,9 +38,9 @@ export function endFreezes(tools: Pick<DevTools, 'send' | 'on'>, { send, session
     // While a picture is being drawn there is no answer.
     send('Runtime.terminateExecution').catch(() => {})
     await new Promise((resolve) => setTimeout(resolve, LAST_SAVE_MS))
-    // Parts of the interface do not work any more after its script was ended. But where each new page freezes, this is
-    // the only one in which the user can unfollow the feed or leave the folder that is the reason.
-    if (Date.now() - endedAt < SOON_MS && unanswered <= missed) return
+    // Parts of the interface may not work any more after its script was ended. But where each new page freezes by itself,
+    // this is the only one in which the user can unfollow the feed or leave the folder that is the reason.
+    if (Date.now() - endedAt < SOON_MS && unanswered <= missed && !(await wasUsed())) return
     endedAt = Date.now()
     console.error('[shell] the page did not answer for a long time; its process was ended')
     await send('Page.crash')
