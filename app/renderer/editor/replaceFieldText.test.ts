@@ -6,6 +6,8 @@ test.each([
   ['a line above it comes', 'a\nb\nswim| far', 'a\nnew\nb\nswim| far'],
   ['an equal line above it comes', 'a\nswim| far', 'a\na\nswim| far'],
   ['lines above and below it change', 'a lake\nI swim| far\nb', 'the lake\nnew\nI swim| far\nc'],
+  ['a paragraph comes above its own', 'a\n\nThe lake| is cold', 'a\n\nnew\n\nA lake| is cold'],
+  ['a line above its empty one changes', 'the lake\n|\nb', 'a lake\n|\nb'],
   ['words are added right behind it', '我游泳|', '我游泳|很远'],
   ['its own word is replaced', 'I sw|im far', 'I walk| far'],
   ['the text is removed', 'sw|im', '|'],

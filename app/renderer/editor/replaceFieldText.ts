@@ -23,15 +23,16 @@ export function placeIn(text: string, old: string, place: number): number {
   const above = partners.findLastIndex((partner, index) => partner !== undefined && index <= line)
   const [was, now] = [lines[above], newLines[partners[above] ?? -1]]
   if (!was || !now) return 0
-  return now.start + (above === line ? placeInLine(now.words, was.words, place - was.start) : now.words.length)
+  const [end, behind] = [now.start + now.words.length, place - was.start - was.words.length]
+  if (above !== line) return end
+  if (behind <= 0) return now.start + placeInLine(now.words, was.words, place - was.start)
+  // The place is in an empty line.
+  return end + Math.min(behind, text.slice(end).search(/[^\n]|$/))
 }
 
+/** Leaves out empty lines, since all of them are alike. */
 function linesOf(text: string): Array<{ words: string; start: number }> {
-  let start = 0
-  return text.split('\n').map((words) => {
-    start += words.length + 1
-    return { words, start: start - words.length - 1 }
-  })
+  return [...text.matchAll(/.*\S.*/g)].map(({ 0: words, index: start }) => ({ words, start }))
 }
 
 /** For a place in words that were replaced, returns the one behind the new words. */

@@ -85,7 +85,9 @@ function SourceText({ document }: { document: PageDocument }) {
     const unfinishedWord = () => (isComposing.current && field.current ? wordEnd(field.current) : null)
     function update({ body = '' }: { body?: string }): Promise<void> | null {
       const word = unfinishedWord()
-      if (!word && field.current) replaceFieldText(field.current, withLineFeeds(body))
+      // A page's text ends with its last word, but the next one may need the blank that was just typed.
+      const [blanks = ''] = /\s*$/.exec(field.current?.value ?? '') ?? []
+      if (!word && field.current) replaceFieldText(field.current, withLineFeeds(body.trimEnd()) + blanks)
       return word
     }
     const stopShowing = showIn({ update, unfinishedWord })
