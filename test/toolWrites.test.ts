@@ -210,6 +210,13 @@ test("in a page's source the caret stays in its line while a tool changes others
   await compose('hushui')
   await commit('湖水')
   await expect.poll(() => wiki.read(THAW), PATIENCE).toBe('Above.\n\nMine one one two 湖水\n\nFar below.\n')
+
+  await source.press('Control+End')
+  await page.keyboard.type(' Last ')
+  await callTool('edit_page', { action: 'edit', title: 'Thaw', old_text: 'Above', new_text: 'High above' })
+  await expect.poll(() => source.inputValue(), PATIENCE).toContain('High above')
+  await page.keyboard.type('words')
+  await expect.poll(() => wiki.read(THAW), PATIENCE).toMatch(/Far below\. Last words\n$/)
 })
 
 test("in a module's code and title the caret stays where it is while a tool changes them", async () => {
