@@ -52,11 +52,12 @@ test('articles do not arrive again when their site changes their guids, but othe
     { ...episode(2), guid: 'moved, without a link' },
     { ...diary, link: 'http://lakes.test/2', guid: 'other link' },
     { ...diary, published: Date.UTC(2020, 0, 3), guid: 'other day' },
+    { ...diary, summary: 'Ice.', guid: 'other words' },
     { ...note, guid: 'other note' },
   ])
-  expect(await refresh()).toEqual({ outcome: 'updated', added: 3 })
+  expect(await refresh()).toEqual({ outcome: 'updated', added: 4 })
   const unseen = await listItems({ statuses: ['unseen'] })
-  expect(unseen.map(({ guid }) => guid)).toEqual(['other note', 'other day', 'other link'])
+  expect(unseen.map(({ guid }) => guid).sort()).toEqual(['other day', 'other link', 'other note', 'other words'])
 })
 
 test('an unchanged feed is not downloaded again, and an ETag that the server stops sending is forgotten', async () => {
