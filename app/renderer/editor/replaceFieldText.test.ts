@@ -8,6 +8,7 @@ test.each([
   ['lines above and below it change', 'a lake\nI swim| far\nb', 'the lake\nnew\nI swim| far\nc'],
   ['a paragraph comes above its own', 'a\n\nThe lake| is cold', 'a\n\nnew\n\nA lake| is cold'],
   ['a line above its empty one changes', 'the lake\n|\nb', 'a lake\n|\nb'],
+  ['a line above its indent changes', 'for (a) {\n  |\n}', 'for (b) {\n  |\n}'],
   ['words are added right behind it', '我游泳|', '我游泳|很远'],
   ['its own word is replaced', 'I sw|im far', 'I walk| far'],
   ['the text is removed', 'sw|im', '|'],

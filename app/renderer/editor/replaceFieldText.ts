@@ -26,8 +26,8 @@ export function placeIn(text: string, old: string, place: number): number {
   const [end, behind] = [now.start + now.words.length, place - was.start - was.words.length]
   if (above !== line) return end
   if (behind <= 0) return now.start + placeInLine(now.words, was.words, place - was.start)
-  // The place is in an empty line.
-  return end + Math.min(behind, text.slice(end).search(/[^\n]|$/))
+  // The place is in an empty line, or behind an indent.
+  return end + Math.min(behind, text.slice(end).search(/\S|$/))
 }
 
 /** Leaves out empty lines, since all of them are alike. */
