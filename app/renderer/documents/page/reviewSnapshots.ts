@@ -1,9 +1,9 @@
 // Stores the review snapshot of an open page. Nothing here needs the page's view, which may be gone by the time its
 // last save is written. All of it takes turns with the page's saves, in the page's queue.
 
-import { rebaseReviewSnapshot } from '../../editor/review/pageTextBlocks.ts'
 import { inPageQueue, pageWriteKey } from '../../wiki/changePage.ts'
 import { markUserEdited, readReviewState, saveReviewSnapshot } from '../../wiki/review/pageState.ts'
+import { rebaseReviewSnapshot } from '../../wiki/review/pageTextBlocks.ts'
 import { pendingChanges } from '../../wiki/review/pendingChanges.ts'
 import type { ReviewChange } from '../../wiki/review/reviewModel.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'

@@ -4,8 +4,13 @@ import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
+import {
+  type Blocks,
+  type LiveReviewChange,
+  liveReviewChanges,
+  pendingLiveChanges,
+} from '../../wiki/review/assistantChanges.ts'
 import { docToJson } from '../docToJson.ts'
-import { type Blocks, type LiveReviewChange, liveReviewChanges, pendingLiveChanges } from './assistantChanges.ts'
 import { inlineReviewDecorations, removedBlockWidget } from './reviewDecorations.ts'
 
 export interface LiveReviewConfig {

@@ -3,9 +3,9 @@
 
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
+import { type LiveReviewChange, liveReviewChanges } from '../../wiki/review/assistantChanges.ts'
 import { citableBlocksIn, nodeWithCarriedIds } from '../../wiki/review/carryBlockIds.ts'
 import { keepCaret, replaceNode } from '../replaceChanges.ts'
-import { type LiveReviewChange, liveReviewChanges } from './assistantChanges.ts'
 import { blockStarts, getLiveReview, type LiveReview, setActiveReviewChange } from './liveReview.ts'
 
 export interface LiveReviewActions {

@@ -2,10 +2,10 @@ import { seededRandom, seedsWith } from '@quillmere/core/testing/seededRandom.ts
 import { Editor } from '@tiptap/core'
 import { expect, onTestFinished, test } from 'vitest'
 import { WIKI_EDITOR_EXTENSIONS } from '../../wiki/format/extensions.ts'
+import { pageTextToBlocks } from '../../wiki/review/pageTextBlocks.ts'
+import { editedBlock, PAGE_KINDS, type PageBlock, randomBlock } from '../../wiki/review/testing/tenWordPages.ts'
 import { reviewLive } from './liveReview.ts'
-import { pageTextToBlocks } from './pageTextBlocks.ts'
 import { reviewedEditor, told } from './testing/reviewedEditor.ts'
-import { editedBlock, PAGE_KINDS, type PageBlock, randomBlock } from './testing/tenWordPages.ts'
 
 for (const { name, rel, write } of PAGE_KINDS) {
   test.each(seedsWith(33, 100, 134))(`the laws of a review hold for ${name}, seed %i`, (seed) => {

@@ -6,13 +6,19 @@ import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import type { Editor } from '@tiptap/core'
 import { EditorState, TextSelection } from '@tiptap/pm/state'
 import { expect } from 'vitest'
+import { withoutChanges } from '../../../wiki/review/assistantChanges.ts'
 import { wordsOfNode } from '../../../wiki/review/blockPartners.ts'
+import { blocksToPageText, pageTextToBlocks, rebaseReviewSnapshot } from '../../../wiki/review/pageTextBlocks.ts'
+import {
+  countWords,
+  countWordsIn,
+  randomBlock,
+  randomLine,
+  type WordCounts,
+} from '../../../wiki/review/testing/tenWordPages.ts'
 import { docToJson } from '../../docToJson.ts'
-import { withoutChanges } from '../assistantChanges.ts'
 import { blockStarts, getLiveReview, setLiveReviewConfig } from '../liveReview.ts'
 import { liveReviewActions } from '../liveReviewActions.ts'
-import { blocksToPageText, pageTextToBlocks, rebaseReviewSnapshot } from '../pageTextBlocks.ts'
-import { countWords, countWordsIn, randomBlock, randomLine, type WordCounts } from './tenWordPages.ts'
 
 export function reviewedEditor(editor: Editor, rel: string, snapshot: string, text: string) {
   const page = { snapshot, text }

@@ -4,14 +4,14 @@
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
 import { Fragment } from '@tiptap/pm/model'
-import { wikiEditorSchema } from '../../wiki/format/extensions.ts'
-import { pageHead } from '../../wiki/format/frontmatter.ts'
-import { checkTopicDocSchema, toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
-import { blockPartners, type Partners, wordsOfNode } from '../../wiki/review/blockPartners.ts'
-import { DIFF_MAX_CELLS, diffRuns } from '../../wiki/review/sequenceDiff.ts'
-import { wordTokens } from '../../wiki/review/wordTokens.ts'
+import { wikiEditorSchema } from '../format/extensions.ts'
+import { pageHead } from '../format/frontmatter.ts'
+import { checkTopicDocSchema, toNativeTopicDoc } from '../format/topicDocSchema.ts'
+import { blockPartners, type Partners, wordsOfNode } from './blockPartners.ts'
 import { textOf } from './blockTexts.ts'
 import { blocksToPageText, isNativePage, pageTextToBlocks } from './pageTextBlocks.ts'
+import { DIFF_MAX_CELLS, diffRuns } from './sequenceDiff.ts'
+import { wordTokens } from './wordTokens.ts'
 
 type Nodes = readonly EditorNode[]
 

@@ -2,9 +2,9 @@
 
 import type { Random } from '@quillmere/core/testing/seededRandom.ts'
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
-import { serializeNativeTopicDoc } from '../../../wiki/format/nativeTopicDoc.ts'
-import { toNativeTopicDoc } from '../../../wiki/format/topicDocSchema.ts'
-import { wordsOfNode } from '../../../wiki/review/blockPartners.ts'
+import { serializeNativeTopicDoc } from '../../format/nativeTopicDoc.ts'
+import { toNativeTopicDoc } from '../../format/topicDocSchema.ts'
+import { wordsOfNode } from '../blockPartners.ts'
 
 export interface PageBlock {
   form: '' | '## ' | '- ' | '1. ' | '- [ ] ' | '> ' | ':::note' | '| '

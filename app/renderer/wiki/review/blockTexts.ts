@@ -1,8 +1,8 @@
 // The texts by which the blocks of an editor's document are compared, written out once for each block.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
-import { canonicalNodeJson } from '../../wiki/review/blockChanges.ts'
-import type { PageBlock } from '../../wiki/review/pageBlocks.ts'
+import { canonicalNodeJson } from './blockChanges.ts'
+import type { PageBlock } from './pageBlocks.ts'
 
 const comparedBlocks = new WeakMap<EditorNode, PageBlock>()
 const statelessNodes = new WeakMap<EditorNode, EditorNode>()

@@ -7,9 +7,9 @@
 // The page in the editor without the changes that are left is the new snapshot.
 
 import type { EditorNode } from '@quillmere/core/wiki/editorNode.ts'
-import { type ChangeKind, groupChanges } from '../../wiki/review/blockChanges.ts'
-import { type DiffRun, diffRuns, equalItems } from '../../wiki/review/sequenceDiff.ts'
+import { type ChangeKind, groupChanges } from './blockChanges.ts'
 import { comparedBlock, textOf } from './blockTexts.ts'
+import { type DiffRun, diffRuns, equalItems } from './sequenceDiff.ts'
 
 /** The top-level nodes of a page's document. */
 export type Blocks = readonly EditorNode[]
