@@ -4,7 +4,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { REFUSALS } from '@quillmere/core/testing/testChatService.ts'
+import { type ModelMessage, REFUSALS } from '@quillmere/core/testing/testChatService.ts'
 import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { pdf } from '../tools/pdfs.ts'
@@ -44,6 +44,7 @@ beforeAll(async () => {
     files: {
       ...topicFile('Lakes'),
       ...edited.files,
+      '输出/Heron.md': pageOfTopic('Lakes', 'The heron stands still.\n\nThen it waits.'),
     },
     rows: { ...edited.rows, settings: [{ key: 'agent_allow_bash', value: 'true' }] },
     dialogAnswers: [[survey], true],
@@ -101,6 +102,47 @@ test('the answer about a passage shows its steps, and the card of the changed pa
       return flashes && isInSight && /^It keeps iron\s*phosphorus/.test(passage.textContent)
     }),
   )
+})
+
+test('what the user writes while the assistant thinks, or between two messages, stays in the page that it rewrites', async () => {
+  const hasTyped = Promise.withResolvers<void>()
+  const rewrite = (new_text: string): ModelMessage['toolCalls'] => [
+    ['edit_page', { action: 'edit', title: 'Heron', rewrite: true, new_text }],
+  ]
+  const read: ModelMessage['toolCalls'] = [['read', { path: `${chat.root}/输出/Heron.md` }]]
+  const account = await chat.beginChat(
+    { toolCalls: read },
+    {
+      content: 'Thinking.',
+      answerAfter: hasTyped.promise,
+      toolCalls: rewrite('A heron stands still.\n\nThen it waits.'),
+    },
+    'Polished.',
+    { toolCalls: rewrite('A heron waits.') },
+    { toolCalls: read },
+    { toolCalls: rewrite('A heron waits, and eats.') },
+    'Shortened.',
+  )
+  const typeAtEnd = async (words: string) => {
+    await page().locator('.page-text:visible').getByText('it waits').click()
+    await page().keyboard.press('Control+End')
+    await page().keyboard.type(words)
+    await expect.poll(() => chat.read('输出/Heron.md'), PATIENCE).toContain(words)
+  }
+  await chat.open('Heron')
+  await chat.say('Polish this page')
+  await shown('Thinking.')
+  await typeAtEnd('\nIt eats frogs.')
+  hasTyped.resolve()
+  await shown('Polished.')
+  expect(chat.read('输出/Heron.md')).toBe(
+    pageOfTopic('Lakes', 'A heron stands still.\n\nThen it waits.\n\nIt eats frogs.'),
+  )
+
+  await typeAtEnd(' And mice.')
+  await chat.ask('Shorter')
+  expect(JSON.stringify(account.requests.at(-3))).toContain('you have not read that version')
+  expect(chat.read('输出/Heron.md')).toBe(pageOfTopic('Lakes', 'A heron waits, and eats.'))
 })
 
 test('a command is shown whole and waits for "Allow"; the closed panel tells when it waits or is done', async () => {

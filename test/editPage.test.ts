@@ -134,6 +134,7 @@ test('a module that keeps setting its state does not hold up a rewrite, nor coun
   await expect.poll(file, PATIENCE).toContain(`The lake is blue.\n\nNotes:${typed}\n`)
   await expect.poll(() => cards().count(), PATIENCE).toBe(1)
 
+  await callTool('browse_topics', { action: 'read', title: 'Ticking' })
   await editPage({ action: 'edit', title: 'Ticking', rewrite: true, new_text: 'Anew.\n\n[quillmere-module m1]' })
   await editor().getByText('Anew.').waitFor()
   await wiki.app.page.getByRole('button', { name: 'Reject all' }).click()

@@ -7,6 +7,7 @@ import type { AgentModelId } from '@quillmere/core/agent/attachments.ts'
 import type { AgentErrorKind, AgentEvent } from '@quillmere/core/agent/protocol.ts'
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import { forgetReadPages, notePageRead } from '../wiki/pages/typedWords.ts'
 import * as host from './agentClient.ts'
 import { readAgentModel, saveAgentModel } from './agentModels.ts'
 import { readAllowBash } from './allowBash.ts'
@@ -215,6 +216,10 @@ function applyEvent(event: AgentEvent): void {
   const endsNothing = (event.type === 'error' || event.type === 'done') && !isTurnRunning && withHost.length === 0
   if (endsNothing || get().blocks.length === 0) return
   if (event.type === 'message_taken') noteTaken()
+  // A part of a file, which these arguments ask for, is not the page.
+  if (event.type === 'tool_start' && event.tool === 'read' && !event.args.offset && !event.args.limit) {
+    notePageRead(String(event.args.path))
+  }
   if (event.type === 'done' && event.aborted) takeBack(withHost.splice(0))
   if (isKeyError(event) && lastTaken) keepUntilKey(lastTaken)
 
@@ -233,6 +238,7 @@ function applyEvent(event: AgentEvent): void {
 }
 
 function noteTaken(): void {
+  forgetReadPages()
   moveToEnd(withHost)
   lastTaken = withHost.shift() ?? null
   if (lastTaken) removeOutgoing(lastTaken)

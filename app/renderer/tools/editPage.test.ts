@@ -1,6 +1,7 @@
 // `edit_page` on a real folder: what each action writes, and that a refusal writes nothing.
 
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { forgetReadPages, noteUserSave } from '../wiki/pages/typedWords.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { callTool, resetTools, type ToolSeed } from './testing/testTools.ts'
 
@@ -295,6 +296,37 @@ describe('delete', () => {
     await expect(editPage({ action: 'delete', title: 'Memory', kind: '概念' })).rejects.toThrow(similar)
     expect(wiki.files().filter((rel) => rel.includes('Memory'))).toEqual(['concepts/Memory palace.md', MEMORY])
   })
+})
+
+test("a rewrite keeps the user's words that no tool has read, or is refused until the page is read again", async () => {
+  const wiki = await start({ [MEMORY]: `${HEAD}\nOne.\n\nTwo.\n` })
+  const body = () => wiki.read(MEMORY).slice(HEAD.length).trim()
+  function type(before: string, after: string): void {
+    const old = wiki.read(MEMORY)
+    wiki.write(MEMORY, old.replace(before, after))
+    noteUserSave(wiki.root, MEMORY, old, wiki.read(MEMORY), true)
+  }
+  const rewrite = (new_text: string) => edit({ rewrite: true, new_text })
+  const read = (args = {}) => callTool('browse_topics', { action: 'read', title: 'Memory', ...args })
+
+  forgetReadPages()
+  type('Two.', 'Two.\n\nMine.')
+  await expect(rewrite('Anew.')).rejects.toThrow('Read it again with browse_topics(action="read", title="Memory")')
+  await read({ offset: 2 })
+  await expect(rewrite('Anew.')).rejects.toThrow('Nothing was changed')
+  await read()
+  type('Mine.', 'Mine.\n\nLater.')
+  await edit({ position: 'end', new_text: 'Appended.' })
+  type('Later.', 'Later, typed.')
+  await rewrite('One and two.\n\nMine.\n\nAppended.')
+  expect(body()).toBe('One and two.\n\nMine.\n\nLater, typed.\n\nAppended.')
+  await rewrite('Short.\n\nMine.\n\nAppended.')
+  expect(body()).toBe('Short.\n\nMine.\n\nLater, typed.\n\nAppended.')
+
+  await editPage({ action: 'delete', title: 'Memory' })
+  await create({ title: 'Memory' })
+  await rewrite('Replaced.')
+  expect(body()).toBe('Replaced.')
 })
 
 test('a refused call says why and changes nothing', async () => {

@@ -166,6 +166,8 @@ export interface WikiPageDeps {
    * returns a module's code takes it out.
    */
   unreadTypedCode: Pick<Set<string>, 'has' | 'delete'>
+  /** Call this after a page was read to be shown as a whole. What the user types from then on survives a rewrite. */
+  notePageRead(rel: string): void
 }
 
 export interface TopicDeps {

@@ -14,6 +14,7 @@ import { createPageAutosave, type SaveState } from '../../wiki/pageAutosave.ts'
 import { rewriteBetween } from '../../wiki/pages/pageRewrites.ts'
 import { wasWrittenByTool } from '../../wiki/pages/toolWrites.ts'
 import { noteTypedCode } from '../../wiki/pages/typedCode.ts'
+import { noteUserSave } from '../../wiki/pages/typedWords.ts'
 import { isPageHeld } from '../../wiki/pageWriteHolds.ts'
 import { mergeRewrittenText } from '../../wiki/review/mergeRewrittenText.ts'
 import { rewritePageState } from '../../wiki/review/pageState.ts'
@@ -289,6 +290,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
     }
     keeper.forget()
     noteTypedCode(content, text)
+    noteUserSave(root, rel, content, text, unwrittenEdit !== null)
     const recording = isEdited ? recordUserSave(root, rel, content, text) : recordConversion(root, rel, content, text)
     // The file is written; when its record fails, a later save or scan corrects it.
     await recording.catch(() => {})

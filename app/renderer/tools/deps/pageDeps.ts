@@ -9,6 +9,7 @@ import { createKnowledgePage } from '../../wiki/pages/knowledgePages.ts'
 import { treeFileTitles } from '../../wiki/pages/pageNames.ts'
 import { deletePageForTool } from '../../wiki/pages/toolWrites.ts'
 import { unreadTypedCode } from '../../wiki/pages/typedCode.ts'
+import { notePageRead } from '../../wiki/pages/typedWords.ts'
 import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
@@ -56,6 +57,7 @@ export const pageDeps: WikiPageDeps = {
 
   async createWikiPage(page) {
     const rel = await createPageFile(await requireWikiRoot(), page)
+    notePageRead(rel)
     await refreshWikiTreeAndIndex()
     return { rel, title: titleOfRel(rel) }
   },
@@ -79,6 +81,7 @@ export const pageDeps: WikiPageDeps = {
   },
 
   unreadTypedCode,
+  notePageRead,
 }
 
 function pageInfo(page: WikiPageEntry, index: WikiIndex, books: MapBooks): WikiPageInfo {

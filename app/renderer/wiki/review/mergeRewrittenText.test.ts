@@ -46,6 +46,13 @@ test.each([
   ['the paragraph away', 'A\n\nB\n\nC', 'A\n\nB mine\n\nC', 'A\n\nC', 'A\n\nB mine\n\nC'],
   ['the paragraph by adding the next one', 'A b c.\n\nD.', 'A b c. Mine\n\nD.', 'A b c. D.', 'A b c. Mine\n\nD.'],
   ['the paragraph into a list', 'A b c.\n\nD.', 'A b c. Mine\n\nD.', '- A b c.\n\nD.', 'A b c. Mine\n\nD.'],
+  [
+    'every word, as in a translation',
+    'One.\n\nTwo.\n\nThree.',
+    'One.\n\nTwo.\n\nMine.\n\nThree.',
+    'Eins.\n\nZwei.\n\nDrei.',
+    'Eins.\n\nZwei.\n\nMine.\n\nDrei.',
+  ],
   ['bullets into numbers', '- a\n- b', '- a mine\n- b', '1. a\n2. b', '1. a mine\n2. b'],
   [
     'a column away, to which the user adds a row',

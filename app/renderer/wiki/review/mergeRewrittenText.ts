@@ -48,19 +48,26 @@ function mergeBlocks(base: Nodes, ours: Nodes, theirs: Nodes): EditorNode[] {
     else if (isSame(old, rewritten)) slots[newPlace + 1] = []
     if (merged && isSame(merged, typed) && !isSame(old, rewritten)) undone.add(index)
   }
-  /** A paragraph that the user's has replaced may have been joined from several, which then stay as well. */
-  function isPartOfUndone(index: number): boolean {
+  /** Returns the nearest blocks above and below that have a partner, or the ends of the page. */
+  function neighbours(index: number): [number, number] {
     const isThere = (place: number | undefined) => place !== undefined
-    const above = newPlaces.slice(0, index).findLastIndex(isThere)
-    return undone.has(above) || undone.has(index + newPlaces.slice(index).findIndex(isThere))
+    const below = newPlaces.slice(index).findIndex(isThere)
+    return [newPlaces.slice(0, index).findLastIndex(isThere), below < 0 ? base.length : index + below]
+  }
+  /** A block without a partner stands between the nearest that have one, in proportion: a translation keeps the order. */
+  function placeOf(index: number): number {
+    const [above, below] = neighbours(index)
+    const [first, last] = [newPlaces[above] ?? -1, newPlaces[below] ?? theirs.length]
+    return newPlaces[index] ?? first + Math.floor(((index - above) * (last - first - 1)) / (below - above - 1))
   }
   const origins = new Map(places.map((place, index) => [place, index]))
   let slot = slots[0]
   for (const [place, block] of ours.entries()) {
     const index = origins.get(place) ?? -1
-    const newPlace = newPlaces[index]
-    if (newPlace !== undefined) slot = slots[newPlace + 1]
-    else if (!isSame(base[index], block) || isPartOfUndone(index)) slot?.push(block)
+    if (index >= 0) slot = slots[placeOf(index) + 1]
+    // A paragraph that the user's has replaced may have been joined from several, which then stay as well.
+    const isPartOfUndone = () => neighbours(index).some((neighbour) => undone.has(neighbour))
+    if (newPlaces[index] === undefined && (!isSame(base[index], block) || isPartOfUndone())) slot?.push(block)
   }
   return slots.flat()
 }
