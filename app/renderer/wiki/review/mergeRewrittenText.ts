@@ -58,13 +58,13 @@ function mergeBlocks(base: Nodes, ours: Nodes, theirs: Nodes): EditorNode[] {
   function placeOf(index: number): number {
     const [above, below] = neighbours(index)
     const [first, last] = [newPlaces[above] ?? -1, newPlaces[below] ?? theirs.length]
-    return newPlaces[index] ?? first + Math.floor(((index - above) * (last - first - 1)) / (below - above - 1))
+    return first + Math.floor(((index - above) * (last - first - 1)) / (below - above - 1))
   }
   const origins = new Map(places.map((place, index) => [place, index]))
   let slot = slots[0]
   for (const [place, block] of ours.entries()) {
     const index = origins.get(place) ?? -1
-    if (index >= 0) slot = slots[placeOf(index) + 1]
+    if (index >= 0) slot = slots[(newPlaces[index] ?? placeOf(index)) + 1]
     // A paragraph that the user's has replaced may have been joined from several, which then stay as well.
     const isPartOfUndone = () => neighbours(index).some((neighbour) => undone.has(neighbour))
     if (newPlaces[index] === undefined && (!isSame(base[index], block) || isPartOfUndone())) slot?.push(block)
