@@ -298,35 +298,55 @@ describe('delete', () => {
   })
 })
 
-test("a rewrite keeps the user's words that no tool has read, or is refused until the page is read again", async () => {
-  const wiki = await start({ [MEMORY]: `${HEAD}\nOne.\n\nTwo.\n` })
-  const body = () => wiki.read(MEMORY).slice(HEAD.length).trim()
-  function type(before: string, after: string): void {
-    const old = wiki.read(MEMORY)
-    wiki.write(MEMORY, old.replace(before, after))
-    noteUserSave(wiki.root, MEMORY, old, wiki.read(MEMORY), true)
-  }
+describe('a rewrite of a page in which the user types', () => {
   const rewrite = (new_text: string) => edit({ rewrite: true, new_text })
   const read = (args = {}) => callTool('browse_topics', { action: 'read', title: 'Memory', ...args })
+  async function startWith(text: string) {
+    forgetReadPages()
+    const wiki = await start({ [MEMORY]: `${HEAD}\n${text}\n` })
+    const replace = (old: string, now: string) => wiki.write(MEMORY, wiki.read(MEMORY).replace(old, now))
+    function type(old: string, now: string): void {
+      const before = wiki.read(MEMORY)
+      replace(old, now)
+      noteUserSave(wiki.root, MEMORY, { before, after: wiki.read(MEMORY) })
+    }
+    return { replace, type, body: () => wiki.read(MEMORY).slice(HEAD.length).trim() }
+  }
 
-  forgetReadPages()
-  type('Two.', 'Two.\n\nMine.')
-  await expect(rewrite('Anew.')).rejects.toThrow('Read it again with browse_topics(action="read", title="Memory")')
-  await read({ offset: 2 })
-  await expect(rewrite('Anew.')).rejects.toThrow('Nothing was changed')
-  await read()
-  type('Mine.', 'Mine.\n\nLater.')
-  await edit({ position: 'end', new_text: 'Appended.' })
-  type('Later.', 'Later, typed.')
-  await rewrite('One and two.\n\nMine.\n\nAppended.')
-  expect(body()).toBe('One and two.\n\nMine.\n\nLater, typed.\n\nAppended.')
-  await rewrite('Short.\n\nMine.\n\nAppended.')
-  expect(body()).toBe('Short.\n\nMine.\n\nLater, typed.\n\nAppended.')
+  test('it keeps the words that its caller has not read, or is refused until the page is read again', async () => {
+    const { type, body } = await startWith('One.\n\nTwo.')
+    type('Two.', 'Two.\n\nMine.')
+    await expect(rewrite('Anew.')).rejects.toThrow('Read it again with browse_topics(action="read", title="Memory")')
+    await read({ max_chars: 5 })
+    await expect(rewrite('Anew.')).rejects.toThrow('Nothing was changed')
+    await read()
+    type('Mine.', 'Mine.\n\nLater.')
+    await edit({ position: 'end', new_text: 'Appended.' })
+    type('Later.', 'Later, typed.')
+    await rewrite('One and two.\n\nMine.\n\nAppended.')
+    expect(body()).toBe('One and two.\n\nMine.\n\nLater, typed.\n\nAppended.')
+    await rewrite('Short.\n\nMine.\n\nAppended.')
+    expect(body()).toBe('Short.\n\nMine.\n\nLater, typed.\n\nAppended.')
 
-  await editPage({ action: 'delete', title: 'Memory' })
-  await create({ title: 'Memory' })
-  await rewrite('Replaced.')
-  expect(body()).toBe('Replaced.')
+    await editPage({ action: 'delete', title: 'Memory' })
+    await create({ title: 'Memory' })
+    await rewrite('Replaced.')
+    expect(body()).toBe('Replaced.')
+    forgetReadPages()
+    type('Replaced.', 'Mine, whole.')
+    await edit({ old_text: 'Mine, whole.', new_text: 'Yours.' })
+    expect(body()).toBe('Yours.')
+  })
+
+  test('a link beside the typed words keeps the new name of a page that was renamed meanwhile', async () => {
+    const { replace, type, body } = await startWith('It belongs to [[Dreams]] as all know.\n\nLast.')
+    await read()
+    type('know.', 'know. Mine.')
+    replace('Dreams', 'Sleep')
+    type('Last.', 'Last. Mine too.')
+    await rewrite('It belongs to [[Sleep]].\n\nLast.')
+    expect(body()).toBe('It belongs to [[Sleep]] as all know. Mine.\n\nLast. Mine too.')
+  })
 })
 
 test('a refused call says why and changes nothing', async () => {

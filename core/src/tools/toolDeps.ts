@@ -166,7 +166,7 @@ export interface WikiPageDeps {
    * returns a module's code takes it out.
    */
   unreadTypedCode: Pick<Set<string>, 'has' | 'delete'>
-  /** Call this after a page was read to be shown as a whole. What the user types from then on survives a rewrite. */
+  /** Call this when the caller knows the whole page. What the user types from then on survives its rewrites. */
   notePageRead(rel: string): void
 }
 

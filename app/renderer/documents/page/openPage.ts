@@ -290,7 +290,7 @@ export function createOpenPage(root: string, firstRel: string, rules: SavingRule
     }
     keeper.forget()
     noteTypedCode(content, text)
-    noteUserSave(root, rel, content, text, unwrittenEdit !== null)
+    noteUserSave(root, rel, { before: content, after: text }, unwrittenEdit !== null)
     const recording = isEdited ? recordUserSave(root, rel, content, text) : recordConversion(root, rel, content, text)
     // The file is written; when its record fails, a later save or scan corrects it.
     await recording.catch(() => {})

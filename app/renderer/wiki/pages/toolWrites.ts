@@ -32,7 +32,7 @@ export async function changePageForTool(
   async function changeKept(before: string | null): Promise<string | null> {
     wanted = change(before)
     if (before === null || wanted === null || wanted === before) return wanted
-    const merged = removed === 'all' ? await withTypedWords(root, rel, wanted) : wanted
+    const merged = removed === 'all' ? await withTypedWords(root, rel, before, wanted) : wanted
     // A briefing is replaced also by a writer that has not read it.
     if (merged === null && !rel.startsWith(`${DIGEST_DIR}/`)) throw unreadPage(titleOfRel(rel))
     // The write that follows succeeds only if the page still holds `before`, so those are the words in the history.
@@ -43,7 +43,7 @@ export async function changePageForTool(
     toolTexts.set(pageWriteKey(root, rel), after)
     // The assistant knows the page as it wanted it, without the words that were merged in.
     if (removed === 'all') notePageRead(rel)
-    if (wanted !== null && wanted !== after) noteUserSave(root, rel, wanted, after, true)
+    if (wanted !== null && wanted !== after) noteUserSave(root, rel, { before: wanted, after })
     useWikiStore.getState().noteExternalWrite(rel)
   }
   // The page may have been looked up just before. Its old file must not be written while it is on its way to another.

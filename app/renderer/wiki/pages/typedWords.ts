@@ -4,11 +4,17 @@
 import { pageHead } from '../format/frontmatter.ts'
 import { useWikiStore } from '../useWikiStore.ts'
 
-interface TypedPage {
+interface Change {
+  before: string
+  after: string
+}
+
+/** `before` is the text that the assistant has read, `after` the one that the user saved last. */
+interface TypedPage extends Change {
   root: string
   rel: string
-  /** The user's saves. Between two of them, others have changed the page. */
-  saves: Array<{ before: string; after: string }>
+  /** What others have changed between the user's saves. */
+  changesOfOthers: Change[]
 }
 
 let typedPages: TypedPage[] = []
@@ -24,12 +30,12 @@ useWikiStore.subscribe(({ lastRelMoves }, old) => {
 })
 
 /** Call this for each save of an open page. The state of a module alone is nothing typed. */
-export function noteUserSave(root: string, rel: string, before: string, after: string, isTyped: boolean): void {
-  const page = typedPages.find((typed) => typed.root === root && typed.rel === rel)
-  const last = page?.saves.at(-1)
-  if (last?.after === before) last.after = after
-  else if (isTyped && page) page.saves.push({ before, after })
-  else if (isTyped) typedPages.push({ root, rel, saves: [{ before, after }] })
+export function noteUserSave(root: string, rel: string, { before, after }: Change, isTyped = true): void {
+  const page = typedPageAt(root, rel)
+  if (page) {
+    if (page.after !== before) page.changesOfOthers.push({ before: page.after, after: before })
+    page.after = after
+  } else if (isTyped) typedPages.push({ root, rel, before, after, changesOfOthers: [] })
 }
 
 /** Call this when the assistant reads or writes a whole page. `path` can have any form that its tools take. */
@@ -45,21 +51,33 @@ export function forgetReadPages(): void {
 }
 
 /**
- * Returns the page that the assistant has `rewritten`, with what the user has typed since it read that. Returns null if
- * the assistant must read the page first.
+ * Returns the page `current` as the assistant has `rewritten` it, with what the user has typed since it read that.
+ * Returns null if the assistant must read the page first.
  */
-export async function withTypedWords(root: string, rel: string, rewritten: string): Promise<string | null> {
-  const page = typedPages.find((typed) => typed.root === root && typed.rel === rel)
+export async function withTypedWords(
+  root: string,
+  rel: string,
+  current: string,
+  rewritten: string,
+): Promise<string | null> {
+  const page = typedPageAt(root, rel)
   if (!page) return rewritten
   if (![...readPaths].some((path) => leadsTo(path, rel))) return null
   // The merge brings the editor's schema along, which the application's start must not wait for.
   const { mergeRewrittenText } = await import('../review/mergeRewrittenText.ts')
-  const withNewHead = (text: string) => pageHead(rewritten) + text.slice(pageHead(text).length)
-  let merged: string | null = rewritten
-  for (const { before, after } of page.saves) {
-    if (merged !== null) merged = mergeRewrittenText(withNewHead(before), withNewHead(after), merged, rel)
+  function merge(...texts: [base: string, typed: string, other: string]): string | null {
+    const [base, typed, other] = texts.map((text) => pageHead(rewritten) + text.slice(pageHead(text).length))
+    return mergeRewrittenText(base ?? '', typed ?? '', other ?? '', rel)
   }
-  return merged
+  let known = page.before
+  for (const { before, after } of [...page.changesOfOthers, { before: page.after, after: current }]) {
+    if (before !== after) known = merge(before, known, after) ?? known
+  }
+  return merge(known, current, rewritten)
+}
+
+function typedPageAt(root: string, rel: string): TypedPage | undefined {
+  return typedPages.find((page) => page.root === root && page.rel === rel)
 }
 
 function leadsTo(path: string, rel: string): boolean {

@@ -99,7 +99,7 @@ export async function readPage(page: WikiPageInfo, browsing: Browsing): Promise<
   const { deps, lang, world, isDetailed } = browsing
   const { text: body } = await foldedPage(page.rel, browsing)
   const { note: pagingNote, ...piece } = askedPiece(isDetailed ? body : stripBlockIds(body), browsing)
-  if (piece.offset === 0) deps.notePageRead?.(page.rel)
+  if (!piece.has_more) deps.notePageRead?.(page.rel)
   const books = booksWithIds(pageBookIds(page), world).map(({ id, title }) => ({ title, book_id: bookShortId(id) }))
   const referrers = await referencedBy(page, deps)
   return {

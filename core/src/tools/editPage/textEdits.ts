@@ -65,6 +65,8 @@ export async function replacePassage(call: PageCall): Promise<ToolResult> {
     const others = folded.text.slice(0, span.start) + folded.text.slice(span.end)
     const rest = fixLeadingTitle(others, page.title, lang).body
     const lost = rest.trim() === '' ? 'all' : 'a part'
+    // Whoever quotes the whole page knows what the user has typed there.
+    if (lost === 'all') call.app.notePageRead(page.rel)
     return { body: fixed.body, removed: newText.includes(oldText) ? 'nothing' : lost, warnings, note }
   })
 }
