@@ -109,7 +109,7 @@ test('what the user writes while the assistant thinks, or between two messages, 
   const rewrite = (new_text: string): ModelMessage['toolCalls'] => [
     ['edit_page', { action: 'edit', title: 'Heron', rewrite: true, new_text }],
   ]
-  const read: ModelMessage['toolCalls'] = [['read', { path: `${chat.root}/输出/Heron.md` }]]
+  const read: ModelMessage['toolCalls'] = [['read', { path: `${chat.root}/输出/Heron.md`, offset: 1, limit: 2000 }]]
   const account = await chat.beginChat(
     { toolCalls: read },
     {

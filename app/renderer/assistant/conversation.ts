@@ -216,9 +216,9 @@ function applyEvent(event: AgentEvent): void {
   const endsNothing = (event.type === 'error' || event.type === 'done') && !isTurnRunning && withHost.length === 0
   if (endsNothing || get().blocks.length === 0) return
   if (event.type === 'message_taken') noteTaken()
-  // A part of a file, which these arguments ask for, is not the page.
-  if (event.type === 'tool_start' && event.tool === 'read' && !event.args.offset && !event.args.limit) {
-    notePageRead(String(event.args.path))
+  if (event.type === 'tool_start' && event.tool === 'read') {
+    const { path, offset, limit } = event.args
+    notePageRead(String(path), Number(offset) > 1 ? 0 : Number(limit ?? Number.POSITIVE_INFINITY))
   }
   if (event.type === 'done' && event.aborted) takeBack(withHost.splice(0))
   if (isKeyError(event) && lastTaken) keepUntilKey(lastTaken)

@@ -166,8 +166,8 @@ export interface WikiPageDeps {
    * returns a module's code takes it out.
    */
   unreadTypedCode: Pick<Set<string>, 'has' | 'delete'>
-  /** Call this when the caller knows the whole page. What the user types from then on survives its rewrites. */
-  notePageRead(rel: string): void
+  /** Call this when the caller has read `lines` of the page, by default all. Its rewrites keep what it has not read. */
+  notePageRead(rel: string, lines?: number): void
 }
 
 export interface TopicDeps {

@@ -38,11 +38,14 @@ export function noteUserSave(root: string, rel: string, { before, after }: Chang
   } else if (isTyped) typedPages.push({ root, rel, before, after, changesOfOthers: [] })
 }
 
-/** Call this when the assistant reads or writes a whole page. `path` can have any form that its tools take. */
-export function notePageRead(path: string): void {
+/**
+ * Call this when the assistant reads a page or writes it anew. `path` can have any form that its tools take. Words below
+ * the first `lines` are still unknown to it.
+ */
+export function notePageRead(path: string, lines = Number.POSITIVE_INFINITY): void {
   const read = `/${path.trim().replace(/^@/, '').replaceAll('\\', '/')}`
   readPaths.add(read)
-  typedPages = typedPages.filter(({ rel }) => !leadsTo(read, rel))
+  typedPages = typedPages.filter(({ rel, after }) => !leadsTo(read, rel) || after.trimEnd().split('\n').length > lines)
 }
 
 /** Call this when the assistant gets a message from the user. */
@@ -61,7 +64,7 @@ export async function withTypedWords(
   rewritten: string,
 ): Promise<string | null> {
   const page = typedPageAt(root, rel)
-  if (!page) return rewritten
+  if (!page || page.before === current) return rewritten
   if (![...readPaths].some((path) => leadsTo(path, rel))) return null
   // The merge brings the editor's schema along, which the application's start must not wait for.
   const { mergeRewrittenText } = await import('../review/mergeRewrittenText.ts')

@@ -99,7 +99,7 @@ export async function readPage(page: WikiPageInfo, browsing: Browsing): Promise<
   const { deps, lang, world, isDetailed } = browsing
   const { text: body } = await foldedPage(page.rel, browsing)
   const { note: pagingNote, ...piece } = askedPiece(isDetailed ? body : stripBlockIds(body), browsing)
-  if (!piece.has_more) deps.notePageRead?.(page.rel)
+  deps.notePageRead?.(page.rel, piece.has_more ? 0 : undefined)
   const books = booksWithIds(pageBookIds(page), world).map(({ id, title }) => ({ title, book_id: bookShortId(id) }))
   const referrers = await referencedBy(page, deps)
   return {
