@@ -1,7 +1,8 @@
 // Deletions in the editor happen at once and offer Undo in a notice.
 
-import type { ChainedCommands, Editor } from '@tiptap/core'
+import type { ChainedCommands, Editor, EditorEvents } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
+import { toast } from 'sonner'
 import { showUndoNotice } from '../widgets/undoNotice.ts'
 
 export function deleteWithUndo(
@@ -15,6 +16,13 @@ export function deleteWithUndo(
     .focus()
     .command(({ tr }) => Boolean(closeHistory(tr)))
   if (!steps(chain).run()) return false
-  showUndoNotice({ message, undo: () => editor.isDestroyed || editor.chain().focus().undo().run() })
+  const notice = showUndoNotice({ message, undo: () => editor.isDestroyed || editor.chain().focus().undo().run() })
+  // Undo takes back the last step of the history, which is the deletion only until the next one.
+  function dismissAtNextStep({ transaction }: EditorEvents['update']): void {
+    if (transaction.getMeta('addToHistory') === false) return
+    editor.off('update', dismissAtNextStep)
+    toast.dismiss(notice)
+  }
+  editor.on('update', dismissAtNextStep)
   return true
 }

@@ -27,7 +27,7 @@ const select = {
   column: (editor: Editor) => editor.commands.command(selectLine(0, 'column', 1, false)),
   table: (editor: Editor) => editor.commands.setNodeSelection(0),
 }
-const lastNotice = () => toast.getHistory().at(-1) as { title: string; action: Action }
+const lastNotice = () => toast.getHistory().at(-1) as { id: number; title: string; action: Action }
 
 beforeAll(() => i18n.changeLanguage('en'))
 
@@ -63,6 +63,19 @@ describe('a table', () => {
       expect(page.text()).toBe(TABLE.replace('f', 'xf'))
     },
   )
+
+  test('the notice of a deletion goes when the user changes the text, since its Undo would take that back', async () => {
+    const page = await mountEditor(TABLE)
+    const isShown = () => toast.getToasts().some(({ id }) => id === lastNotice().id)
+    await page.run(() => select.table(page.editor))
+    await page.press('Delete')
+    await page.placeCaret('End')
+    const { view, state } = page.editor
+    await page.run(() => view.dispatch(state.tr.insertText('A tool adds this. ').setMeta('addToHistory', false)))
+    expect(isShown()).toBe(true)
+    await page.type('x')
+    expect(isShown()).toBe(false)
+  })
 
   test.each(['+ 5', '# 7', '--- ', '[ ] a', '``` a'])(
     'a cell keeps "%s" as it was typed, since its line in the file can hold no block',
