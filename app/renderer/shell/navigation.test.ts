@@ -150,6 +150,12 @@ test.each<Case>([
     { stack: [feeds, { page: 'feedItem', itemId: 'i' }] },
     [feeds, essays],
   ],
+  [
+    'on top of the list that shows the feed item it was saved from',
+    () => openSavedBook('essays'),
+    { stack: [feeds] },
+    [feeds, essays],
+  ],
 ])('a source opens %s', async (_name, act, situation, stack) => {
   expect(await after(act, situation)).toEqual(stack)
 })

@@ -53,9 +53,10 @@ export async function openBook(bookId: string, from?: ReaderOrigin, position?: R
   }
 }
 
-/** Replaces the current page, whatever it is. */
+/** The source takes the place of the feed item's own page. From a list, it opens on top, so that Back leads there. */
 export function openSavedBook(bookId: string): void {
-  replace({ page: 'reader', bookId })
+  const go = here().page === 'feedItem' ? replace : push
+  go({ page: 'reader', bookId })
 }
 
 export async function openPage(rel: string): Promise<void> {
