@@ -30,13 +30,14 @@ const INSERTS_AT_ONCE = 100
 
 /**
  * An article that has a new guid is not added again: sites change their guids when they move, and some at every fetch.
- * Notes can have the same title and link, so undated items and those with other words are always added.
+ * Notes can have the same title and link, so undated items and those with other words are always added. Pictures can
+ * share their words, too, so only items of other fetches count.
  */
 const INSERT_ITEM = `INSERT OR IGNORE INTO feed_items
   (id, feed_id, guid, title, link, summary, content_html, published_at, fetched_at, status)
   SELECT ?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8, ?9, ?10
   WHERE NOT EXISTS (SELECT 1 FROM feed_items WHERE feed_id = ?2 AND published_at = ?8 AND title = ?4 AND summary IS ?6
-    AND replace(link, 'https:', 'http:') IS replace(?5, 'https:', 'http:'))`
+    AND replace(link, 'https:', 'http:') IS replace(?5, 'https:', 'http:') AND fetched_at <> ?9)`
 
 export const {
   getFeedItemContent: readItemContent,

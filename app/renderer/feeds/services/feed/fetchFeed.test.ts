@@ -60,6 +60,17 @@ test('articles do not arrive again when their site changes their guids, but othe
   expect(unseen.map(({ guid }) => guid).sort()).toEqual(['other day', 'other link', 'other note', 'other words'])
 })
 
+test('pictures without words of their own all arrive, and none of them again', async () => {
+  const pictures = (...guids: string[]) =>
+    publish(guids.map((guid) => ({ guid, title: 'Lake', link: 'http://lakes.test', published: Date.UTC(2020, 0, 1) })))
+  pictures()
+  await refresh()
+  pictures('ice', 'reeds')
+  expect(await refresh()).toEqual({ outcome: 'updated', added: 2 })
+  pictures('moved ice', 'moved reeds')
+  expect(await refresh()).toEqual({ outcome: 'updated', added: 0 })
+})
+
 test('an unchanged feed is not downloaded again, and an ETag that the server stops sending is forgotten', async () => {
   const body = '<rss><channel><title>Lakes</title></channel></rss>'
   site.answers['/feed'] = [200, 'text/xml', body, { ETag: '"a"', 'Last-Modified': 'Monday' }]
