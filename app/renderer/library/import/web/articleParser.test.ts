@@ -101,6 +101,16 @@ test.each([
     /Ice/,
   ],
   ['a page that consists of comments keeps them', `<p>Lake</p>${COMMENTS}`, /First!/],
+  [
+    'an opinion piece keeps its text, whose class calls it a comment',
+    `<h1>Lake</h1><p>${ICE}</p><div class="tone-comment text"><p>${ENGLISH}</p></div>`,
+    /^Ice.*measured\.$/,
+  ],
+  [
+    'a short article is kept without comments that stand in no list',
+    `<p>${ICE}</p>${`<div class="user-comment"><p>First! ${ENGLISH}</p></div>`.repeat(5)}`,
+    /^Ice came late.*December\.$/,
+  ],
 ])('%s', async (_what, body, kept) => {
   site.answers['/ice'] = `<title>Lake</title>${body}`
   const { rawText = '' } = await read('/ice')

@@ -101,7 +101,14 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
  */
 function removeComments(page: Document): void {
   let letters = 0
-  for (const part of page.querySelectorAll<HTMLElement>(`p, ${COMMENTS}`)) {
+  const parts = [...page.querySelectorAll<HTMLElement>(`p, ${COMMENTS}`)]
+  for (const part of parts) {
+    // The text below an opinion piece's lead can have a class like "tone-comment". Visitors' comments share their classes.
+    const isOpinion =
+      /-comment(?!\S)/i.test(part.className) &&
+      parts.every((other) => other === part || other.className !== part.className) &&
+      countLettersWithoutLinks(part) > letters
+    if (isOpinion) part.className = part.className.replace(/\S+-comment(?!\S)/gi, '')
     if (!part.closest(`${BESIDE_TEXT}, ${COMMENTS}`)) letters += countLettersWithoutLinks(part)
     else if (letters > LEAST_LETTERS && part.matches(COMMENTS)) part.remove()
   }
