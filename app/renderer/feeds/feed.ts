@@ -24,6 +24,9 @@ export interface Feed {
   createdAt: number
 }
 
+/** A feed that has items may fail a few times before it is shown as failing. */
+export const FAILING_FROM_COUNT = 3
+
 /** An SVG is not shown as an icon: it can be made so that it freezes each list of feeds. */
 export const isSvg = (dataUrl: string): boolean => /^data:image\/svg/i.test(dataUrl)
 

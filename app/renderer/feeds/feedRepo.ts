@@ -1,7 +1,8 @@
 // Feeds and their folders in the database; their items are in itemRepo.ts.
 
 import { execute, executeAll, select } from '../db/query.ts'
-import { type Feed, type FeedFolder, type FeedPatch, isSvg } from './feed.ts'
+import { i18n } from '../i18n/index.ts'
+import { FAILING_FROM_COUNT, type Feed, type FeedFolder, type FeedPatch, isSvg } from './feed.ts'
 import { buildUpdateByIdsBatch, buildUpdateFeedSql, FEED_COLUMN_BY_FIELD } from './feedStatements.ts'
 import { decodeHtmlEntities } from './htmlEntities.ts'
 
@@ -12,6 +13,9 @@ const FEED_COLUMNS = Object.entries({ id: 'id', ...FEED_COLUMN_BY_FIELD, created
 
 /** The times until which servers asked to be left alone, by feed. After a restart each is asked once more. */
 export const feedWaits = new Map<string, number>()
+
+/** The window's storage holds a feed's id here while one of its items is read. A page that froze cannot remove it. */
+export const READ_FEED_KEY = 'velto.readFeed'
 
 type FeedRow = Omit<Feed, 'enabled'> & { enabled: number }
 
@@ -67,6 +71,14 @@ export async function insertFeed(given: NewFeed): Promise<Feed> {
 export async function updateFeed(id: string, patch: FeedPatch): Promise<void> {
   const update = buildUpdateFeedSql(id, patch)
   if (update) await execute(update.sql, update.params)
+}
+
+/** If a feed froze this window's last page, it is shown as failing at once, so that the user can unfollow it. */
+export async function recordFrozenFeed(): Promise<void> {
+  const feedId = sessionStorage.getItem(READ_FEED_KEY)
+  if (feedId === null) return
+  await updateFeed(feedId, { lastError: i18n.t('feeds:fetchFailure.froze'), failCount: FAILING_FROM_COUNT })
+  sessionStorage.removeItem(READ_FEED_KEY)
 }
 
 /** Changes all of the feeds, or none. */

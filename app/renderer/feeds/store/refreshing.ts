@@ -5,7 +5,7 @@ import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { i18n } from '../../i18n/index.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import type { Feed, FeedPatch } from '../feed.ts'
-import { listDueFeeds, updateFeed } from '../feedRepo.ts'
+import { listDueFeeds, recordFrozenFeed, updateFeed } from '../feedRepo.ts'
 import { archiveOlderThan, createItemIndexes, unmarkSavedOfDeletedBooks } from '../itemRepo.ts'
 import type { RefreshOptions } from '../services/feed/fetchFeed.ts'
 import { createRefreshScheduler, type RefreshScheduler } from '../services/feed/scheduler.ts'
@@ -98,6 +98,7 @@ export function refreshing(inbox: Inbox): Refreshing {
 
   const methods: LoadMethods = {
     async init() {
+      await recordFrozenFeed().catch(logLoadFailure)
       await whileLoading(() =>
         Promise.all([feeds.load(), folders.load(), countUnseen(), createItemIndexes().then(items.load)]),
       )

@@ -190,6 +190,19 @@ test('a retry fetches a feed that is not due, and says how it went', async () =>
   expect(await inbox().retryFeed('gone')).toEqual({ ok: false, error: 'This feed no longer exists.' })
 })
 
+test('the feed that froze the last page is shown as failing, until it can be read', async () => {
+  const lakes = () => inbox().feeds.find(({ id }) => id === 'lakes')
+  publish('lakes', 'Thaw')
+  // A page that freezes while it reads an item gets no further than this.
+  vi.spyOn(Storage.prototype, 'removeItem').mockImplementationOnce(() => {})
+  await inbox().retryFeed('lakes')
+  await inbox().init()
+  expect(lakes()).toMatchObject({ failCount: 3, lastError: 'Reading its items froze the window' })
+  expect(await inbox().retryFeed('lakes')).toEqual({ ok: true })
+  await inbox().init()
+  expect(lakes()).toMatchObject({ failCount: 0, lastError: null })
+})
+
 test('an unsubscribed feed is hidden from loads and passes until it is undone', async () => {
   await inbox().updateFeed('lakes', { lastFetchedAt: 1 })
   const { feeds, items } = inbox()

@@ -73,6 +73,7 @@ export default {
     unencrypted: { zh: '网站不支持加密连接', en: 'The site offers no encrypted connection' },
     dropped: { zh: '连接中断', en: 'Connection lost' },
     redirects: { zh: '网站一直在跳转', en: 'The site keeps redirecting' },
+    froze: { zh: '读它的条目时窗口卡住了', en: 'Reading its items froze the window' },
     noFeed: { zh: '这个地址给出的不是订阅源', en: 'This address leads to no feed' },
   },
   addSource: {

@@ -1,11 +1,10 @@
 // The rows of the table of feeds: which feeds it lists, what it says of each, and in which order.
 
 import { parseTerms } from '@quillmere/core/tools/searchTerms.ts'
-import { type Feed, type FeedFolder, itemTime, type ListedFeedItem } from '../../feeds/feed.ts'
+import { FAILING_FROM_COUNT, type Feed, type FeedFolder, itemTime, type ListedFeedItem } from '../../feeds/feed.ts'
 import type { FeedHealth, FeedManageFilters, FeedManageSort } from '../../feeds/filters.ts'
 import { effectiveFolderId, type FeedScope, feedsInScope, unseenFeedIds } from '../../feeds/scope.ts'
 
-const FAILING_FROM_COUNT = 3
 const byName = new Intl.Collator('zh-Hans-CN')
 
 export interface FeedManageRow {
@@ -51,7 +50,7 @@ export function nextManageSort(current: FeedManageSort, key: FeedManageSort['key
   return { key, dir: current.dir === 'asc' ? 'desc' : 'asc' }
 }
 
-/** A feed with items may fail a few times before it counts as failing; one without items counts at once. */
+/** A feed without items counts as failing at once. */
 function feedHealth({ enabled, failCount }: Feed, hasItems: boolean): FeedHealth {
   if (!enabled) return 'paused'
   return failCount >= (hasItems ? FAILING_FROM_COUNT : 1) ? 'failing' : 'ok'

@@ -4,7 +4,7 @@ import { inSlices } from '@quillmere/core/timeSlices.ts'
 import type { Fetch } from '../../../platform/adapter.ts'
 import { platformFetch } from '../../../platform/index.ts'
 import type { Feed, FeedItemStatus, ParsedFeedItem } from '../../feed.ts'
-import { feedWaits, updateFeed } from '../../feedRepo.ts'
+import { feedWaits, READ_FEED_KEY, updateFeed } from '../../feedRepo.ts'
 import { insertItemsIgnore, readStoredEntries } from '../../itemRepo.ts'
 import { resolveFeedUrl } from '../../rsshub.ts'
 import { type FeedAnswer, requestText } from './feedRequest.ts'
@@ -100,7 +100,9 @@ async function storeNewEntries(feed: Feed, entries: readonly RawFeedEntry[], rep
   const items: Array<ParsedFeedItem & { status: FeedItemStatus }> = []
   await inSlices(isFirstFetch ? limitFirstFetch(entries) : entries, (entry) => {
     if (guids.has(guidOf(entry))) return
+    sessionStorage.setItem(READ_FEED_KEY, feed.id)
     const item = normalizeFeedItem(entry)
+    sessionStorage.removeItem(READ_FEED_KEY)
     guids.add(item.guid)
     items.push({ ...item, status: isFirstFetch || wasLeftOut(item.publishedAt) ? 'seen' : 'unseen' })
   })
