@@ -15,6 +15,7 @@ const module = (title: string, ...code: string[]) =>
     ...code,
     '```',
   ].join('\n')
+const clock = (at: number) => module('Clock', '<p>').replace('"width":100', `"width":100,"state":{"at":${at}}`)
 
 test.each([
   ['another paragraph', 'A\n\nB', 'A mine\n\nB', 'A\n\nB new', 'A mine\n\nB new'],
@@ -46,6 +47,13 @@ test.each([
   ['the paragraph away', 'A\n\nB\n\nC', 'A\n\nB mine\n\nC', 'A\n\nC', 'A\n\nB mine\n\nC'],
   ['the paragraph by adding the next one', 'A b c.\n\nD.', 'A b c. Mine\n\nD.', 'A b c. D.', 'A b c. Mine\n\nD.'],
   ['the paragraph into a list', 'A b c.\n\nD.', 'A b c. Mine\n\nD.', '- A b c.\n\nD.', 'A b c. Mine\n\nD.'],
+  [
+    'the place of a module that has set its state meanwhile',
+    ['A b c.', clock(1), 'D e f.', 'G h i.'].join('\n\n'),
+    ['A b c.', clock(2), 'D e f.', 'G h i. Mine'].join('\n\n'),
+    ['A b c.', 'D e f.', clock(2), 'G h i.'].join('\n\n'),
+    ['A b c.', 'D e f.', clock(2), 'G h i. Mine'].join('\n\n'),
+  ],
   [
     'every word, as in a translation',
     'One.\n\nTwo.\n\nThree.',

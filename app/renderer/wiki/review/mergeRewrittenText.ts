@@ -46,7 +46,8 @@ function mergeBlocks(base: Nodes, ours: Nodes, theirs: Nodes): EditorNode[] {
     const merged = typed && mergeNode(old, typed, rewritten)
     if (merged) slots[newPlace + 1] = [merged]
     else if (isSame(old, rewritten)) slots[newPlace + 1] = []
-    if (merged && isSame(merged, typed) && !isSame(old, rewritten)) undone.add(index)
+    const isUndone = merged && isSame(merged, typed) && ![old, typed].some((block) => isSame(block, rewritten))
+    if (isUndone) undone.add(index)
   }
   /** Returns the nearest blocks above and below that have a partner, or the ends of the page. */
   function neighbours(index: number): [number, number] {
@@ -64,10 +65,12 @@ function mergeBlocks(base: Nodes, ours: Nodes, theirs: Nodes): EditorNode[] {
   let slot = slots[0]
   for (const [place, block] of ours.entries()) {
     const index = origins.get(place) ?? -1
-    if (index >= 0) slot = slots[(newPlaces[index] ?? placeOf(index)) + 1]
+    const old = base[index]
+    if (old) slot = slots[(newPlaces[index] ?? placeOf(index)) + 1]
     // A paragraph that the user's has replaced may have been joined from several, which then stay as well.
     const isPartOfUndone = () => neighbours(index).some((neighbour) => undone.has(neighbour))
-    if (newPlaces[index] === undefined && (!isSame(base[index], block) || isPartOfUndone())) slot?.push(block)
+    const isEdited = !old || textOf(old) !== textOf(block)
+    if (newPlaces[index] === undefined && (isEdited || isPartOfUndone())) slot?.push(block)
   }
   return slots.flat()
 }
