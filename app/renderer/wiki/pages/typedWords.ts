@@ -68,10 +68,10 @@ export async function withTypedWords(
   if (![...readPaths].some((path) => leadsTo(path, rel))) return null
   // The merge brings the editor's schema along, which the application's start must not wait for.
   const { mergeRewrittenText } = await import('../review/mergeRewrittenText.ts')
-  function merge(...texts: [base: string, typed: string, other: string]): string | null {
-    const [base, typed, other] = texts.map((text) => pageHead(rewritten) + text.slice(pageHead(text).length))
-    return mergeRewrittenText(base ?? '', typed ?? '', other ?? '', rel)
-  }
+  // Texts whose headers were all changed cannot be merged.
+  const withNewHead = (text: string) => pageHead(rewritten) + text.slice(pageHead(text).length)
+  const merge = (base: string, typed: string, other: string) =>
+    mergeRewrittenText(withNewHead(base), withNewHead(typed), withNewHead(other), rel)
   let known = page.before
   for (const { before, after } of [...page.changesOfOthers, { before: page.after, after: current }]) {
     if (before !== after) known = merge(before, known, after) ?? known
