@@ -12,6 +12,8 @@ interface Caret {
  * another.
  */
 const LINE_DISTANCE = 8
+/** Text on its side, such as a stamp in the margin. It is as high as many lines. */
+const TURNED_TEXT = '[data-main-rotation="0"] > [style*="--rotate"]'
 const SCROLL_INTERVAL_MS = 16
 /** The share of the pointer's distance beyond the edge that is scrolled at each interval. */
 const SCROLL_SHARE = 0.25
@@ -57,20 +59,48 @@ function caretNear(scroller: HTMLElement, pointer: MouseEvent, previous?: Elemen
   const [x, y] = [pointer.clientX, within(pointer.clientY, view.top, view.bottom)]
   const distance = (element: Element) => {
     const { left, right, top, bottom } = element.getBoundingClientRect()
-    const [dx, dy] = [Math.abs(x - within(x, left, right)), Math.abs(y - within(y, top, bottom))]
-    // The pointer is still on a short line when it is past its end.
-    return element === previous && dy === 0 ? 0 : dx + LINE_DISTANCE * dy
+    return Math.abs(x - within(x, left, right)) + LINE_DISTANCE * Math.abs(y - within(y, top, bottom))
   }
+  // The pointer is still on a line when it is past its end.
+  const line = previous && isAtHeight(y, previous) ? lineOf(previous) : null
   const page = nearest(scroller.querySelectorAll('.pdf-text:has(span)'), distance)
-  const piece = page && nearest(page.querySelectorAll('span'), distance)
+  const piece = nearest(line ?? page?.querySelectorAll('span') ?? [], distance)
   if (!piece) return null
 
   const { left, right, top, bottom } = piece.getBoundingClientRect()
-  const at = document.caretPositionFromPoint(within(x, left + 1, right - 1), within(y, top + 1, bottom - 1))
+  // A pixel further inside, the caret would be before a last letter that is narrow.
+  const at = document.caretPositionFromPoint(within(x, left + 0.1, right - 0.1), within(y, top + 1, bottom - 1))
   if (at && piece.contains(at.offsetNode)) return { piece, node: at.offsetNode, offset: at.offset }
   // Something covers the piece, or it is just outside the view.
-  const isBehind = y > bottom || (y >= top && x > right)
+  const isBehind = y > bottom || (y >= top && x > (left + right) / 2)
   return { piece, node: piece, offset: isBehind ? piece.childNodes.length : 0 }
+}
+
+function isAtHeight(y: number, piece: Element): boolean {
+  const { top, bottom } = piece.getBoundingClientRect()
+  return y >= top && y <= bottom && !piece.matches(TURNED_TEXT)
+}
+
+/**
+ * Returns the pieces on one line with this one. In the file, all text from one to the other stands beside the taller of
+ * the two, which may be an initial. A number in the margin does so, too, but follows its line and stands to the left.
+ */
+function lineOf(piece: Element): Element[] {
+  const pieces: Element[] = [...(piece.parentElement?.querySelectorAll('span') ?? [])]
+  const index = pieces.indexOf(piece)
+  const box = piece.getBoundingClientRect()
+  return pieces.filter((other, place) => {
+    const otherBox = other.getBoundingClientRect()
+    const [first, last] = place < index ? [otherBox, box] : [box, otherBox]
+    if (!isBeside(first, last) || last.left < first.left - Math.min(first.height, last.height)) return false
+    const taller = first.height > last.height ? first : last
+    const between = pieces.slice(Math.min(place, index), Math.max(place, index))
+    return between.every((one) => isBeside(one.getBoundingClientRect(), taller))
+  })
+}
+
+function isBeside(a: DOMRect, b: DOMRect): boolean {
+  return a.top < b.bottom && b.top < a.bottom
 }
 
 function nearest(elements: Iterable<Element>, distance: (element: Element) => number): Element | null {
