@@ -107,8 +107,8 @@ test.each([
     /^Ice.*measured\.$/,
   ],
   [
-    'a short article is kept without comments that stand in no list',
-    `<p>${ICE}</p>${`<div class="user-comment"><p>First! ${ENGLISH}</p></div>`.repeat(5)}`,
+    'a short article is kept without the only comment',
+    `<p>${ICE}</p><div class="user-comment"><p>First! ${ENGLISH}</p></div>`,
     /^Ice came late.*December\.$/,
   ],
 ])('%s', async (_what, body, kept) => {

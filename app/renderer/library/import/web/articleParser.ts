@@ -13,8 +13,9 @@ import { isOnSite } from './webSites.ts'
 /** What stands beside the text of a page. A chapter has a header and notes of its own. */
 const BESIDE_TEXT = `script, style, noscript, form, [role=dialog],
   :is(header, footer, aside):not(main *, article *, section *)`
-const MARKED_AS_COMMENT =
-  ':is([id*=comment i], [class*=comment i]):not([id*=commentary i], [class*=commentary i], :has(h1))'
+/** The classes of an opinion piece can call it a comment, too. */
+const OPINION = '[id*=commentary i], [class*=commentary i], [class*=tone-comment i], [class*=category-comment i]'
+const MARKED_AS_COMMENT = `:is([id*=comment i], [class*=comment i]):not(${OPINION}, :has(h1))`
 /** The comments of visitors. Code has comments, too, but in smaller elements, and what holds the title is the article. */
 const COMMENTS = `:is(div, section, article, aside, ol, ul, li)${MARKED_AS_COMMENT}`
 /** The extractor may take one section of a long page for all of it. It must find at least this share of the page's text. */
@@ -101,14 +102,7 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
  */
 function removeComments(page: Document): void {
   let letters = 0
-  const parts = [...page.querySelectorAll<HTMLElement>(`p, ${COMMENTS}`)]
-  for (const part of parts) {
-    // The text below an opinion piece's lead can have a class like "tone-comment". Visitors' comments share their classes.
-    const isOpinion =
-      /-comment(?!\S)/i.test(part.className) &&
-      parts.every((other) => other === part || other.className !== part.className) &&
-      countLettersWithoutLinks(part) > letters
-    if (isOpinion) part.className = part.className.replace(/\S+-comment(?!\S)/gi, '')
+  for (const part of page.querySelectorAll<HTMLElement>(`p, ${COMMENTS}`)) {
     if (!part.closest(`${BESIDE_TEXT}, ${COMMENTS}`)) letters += countLettersWithoutLinks(part)
     else if (letters > LEAST_LETTERS && part.matches(COMMENTS)) part.remove()
   }
