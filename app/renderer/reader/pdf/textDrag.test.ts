@@ -23,7 +23,7 @@ const PIECES: ReadonlyArray<readonly [string, number, number, number, number]> =
 beforeEach(() => {
   const spans = PIECES.map(([text]) => `<span>${text}</span>`).join('')
   document.body.innerHTML = `<div><div class="pdf-text" data-main-rotation="0">${spans}</div></div>`
-  document.querySelector('span:last-child')?.setAttribute('style', '--rotate: 270deg')
+  document.querySelector('span:last-child')?.setAttribute('style', '--rotate: -90deg')
   vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
     const index = [...document.querySelectorAll('span')].indexOf(this as HTMLSpanElement)
     const [, left, right, top, bottom] = PIECES[index] ?? ['', 0, 900, 0, 1000]
@@ -39,6 +39,7 @@ test.each([
   ['past the end of its line', 147, [101, 300, 460, 620], 'so ports hesitate.'],
   ['past the end and back again', 147, [101, 620, 290], 'so ports '],
   ['from a stamp on its side into the text', 147, [25, 160], 'ports hesitate.3The next column has lines of its own.'],
+  ['from one column back into the one before', 147, [620, 290], 'hesitate.3The next column has lines '],
   ['to the left past the number in the margin', 147, [449, 72, 60], 'so ports hesitate.'],
   [
     'from an initial along the second line beside it',

@@ -13,7 +13,7 @@ interface Caret {
  */
 const LINE_DISTANCE = 8
 /** Text on its side, such as a stamp in the margin. It is as high as many lines. */
-const TURNED_TEXT = '[data-main-rotation="0"] > [style*="--rotate"]'
+const TURNED_TEXT = '[data-main-rotation="0"] > [style*="90deg"]'
 const SCROLL_INTERVAL_MS = 16
 /** The share of the pointer's distance beyond the edge that is scrolled at each interval. */
 const SCROLL_SHARE = 0.25
@@ -61,10 +61,15 @@ function caretNear(scroller: HTMLElement, pointer: MouseEvent, previous?: Elemen
     const { left, right, top, bottom } = element.getBoundingClientRect()
     return Math.abs(x - within(x, left, right)) + LINE_DISTANCE * Math.abs(y - within(y, top, bottom))
   }
-  // The pointer is still on a line when it is past its end.
-  const line = previous && isAtHeight(y, previous) ? lineOf(previous) : null
   const page = nearest(scroller.querySelectorAll('.pdf-text:has(span)'), distance)
-  const piece = nearest(line ?? page?.querySelectorAll('span') ?? [], distance)
+  const closest = page && nearest(page.querySelectorAll('span'), distance)
+  // The pointer is still on a line when it is past its end. It leaves the line on earlier text to the left of it, which
+  // may be another column.
+  const line = previous && isAtHeight(y, previous) ? lineOf(previous) : []
+  const [first] = line
+  const isOnEarlier =
+    first && closest && distance(closest) === 0 && x < first.getBoundingClientRect().left && precedes(closest, first)
+  const piece = isOnEarlier ? closest : (nearest(line, distance) ?? closest)
   if (!piece) return null
 
   const { left, right, top, bottom } = piece.getBoundingClientRect()
@@ -79,6 +84,10 @@ function caretNear(scroller: HTMLElement, pointer: MouseEvent, previous?: Elemen
 function isAtHeight(y: number, piece: Element): boolean {
   const { top, bottom } = piece.getBoundingClientRect()
   return y >= top && y <= bottom && !piece.matches(TURNED_TEXT)
+}
+
+function precedes(piece: Element, other: Element): boolean {
+  return (piece.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING) > 0
 }
 
 /**
