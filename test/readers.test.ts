@@ -318,7 +318,13 @@ test.each([
   ['near', () => staysInView('[data-para-index="300"]')],
   ['far', () => staysInView('[data-para-index="1400"]')],
   // The poems are one paragraph, and this line stands in its middle.
-  ['line', () => page.locator('[data-page-keys]').evaluate(({ scrollTop }) => scrollTop > 2000 && scrollTop < 6000)],
+  [
+    'line',
+    () =>
+      page
+        .locator('[data-page-keys]')
+        .evaluate(({ scrollTop, scrollHeight }) => Math.abs(scrollTop / scrollHeight - 0.5) < 0.05),
+  ],
   ['page', () => staysInView('#pdf-page-250')],
   ['passage', async () => (await inBook()).includes('150')],
 ])('a citation leads to its place: %s', async (name, isThere) => {
