@@ -217,6 +217,7 @@ function applyEvent(event: AgentEvent): void {
   if (endsNothing || get().blocks.length === 0) return
   if (event.type === 'message_taken') noteTaken()
   if (event.type === 'tool_start' && event.tool === 'read') {
+    // A part from further down leaves open what the user has typed above it.
     const { path, offset, limit } = event.args
     notePageRead(String(path), Number(offset) > 1 ? 0 : Number(limit ?? Number.POSITIVE_INFINITY))
   }

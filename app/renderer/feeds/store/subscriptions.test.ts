@@ -190,6 +190,16 @@ test('a retry fetches a feed that is not due, and says how it went', async () =>
   expect(await inbox().retryFeed('gone')).toEqual({ ok: false, error: 'This feed no longer exists.' })
 })
 
+test('a feed whose items cannot be read did not freeze the page', async () => {
+  publish('lakes', 'Thaw')
+  vi.spyOn(Date, 'parse').mockImplementationOnce(() => {
+    throw new RangeError('Too deep')
+  })
+  await inbox().retryFeed('lakes')
+  await inbox().init()
+  expect(inbox().feeds[0]).toMatchObject({ failCount: 1, lastError: 'Too deep' })
+})
+
 test('the feed that froze the last page is shown as failing, until it can be read', async () => {
   const lakes = () => inbox().feeds.find(({ id }) => id === 'lakes')
   publish('lakes', 'Thaw')

@@ -90,6 +90,15 @@ export function limitFirstFetch(entries: readonly RawFeedEntry[]): readonly RawF
     .map(({ entry }) => entry)
 }
 
+function readMarked({ id }: Feed, entry: RawFeedEntry): ParsedFeedItem {
+  sessionStorage.setItem(READ_FEED_KEY, id)
+  try {
+    return normalizeFeedItem(entry)
+  } finally {
+    sessionStorage.removeItem(READ_FEED_KEY)
+  }
+}
+
 /** Old articles never arrive as new: neither those of the first fetch, nor later those that its limit left out. */
 async function storeNewEntries(feed: Feed, entries: readonly RawFeedEntry[], repo: FetchRepo): Promise<number> {
   const isFirstFetch = feed.lastFetchedAt === null
@@ -100,9 +109,7 @@ async function storeNewEntries(feed: Feed, entries: readonly RawFeedEntry[], rep
   const items: Array<ParsedFeedItem & { status: FeedItemStatus }> = []
   await inSlices(isFirstFetch ? limitFirstFetch(entries) : entries, (entry) => {
     if (guids.has(guidOf(entry))) return
-    sessionStorage.setItem(READ_FEED_KEY, feed.id)
-    const item = normalizeFeedItem(entry)
-    sessionStorage.removeItem(READ_FEED_KEY)
+    const item = readMarked(feed, entry)
     guids.add(item.guid)
     items.push({ ...item, status: isFirstFetch || wasLeftOut(item.publishedAt) ? 'seen' : 'unseen' })
   })
