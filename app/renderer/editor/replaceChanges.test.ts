@@ -9,6 +9,8 @@ import { replaceChanges } from './replaceChanges.ts'
 
 const read = (markdown: string): Node => wikiEditorSchema().nodeFromJSON(markdownToDoc(markdown))
 
+const LONG_TEXT = 'Water and ice. '.repeat(800)
+
 /** Types after a change at the caret, which is written as "‸". The typed text shows where it has come to. */
 function typeAfter(before: string, after: string, typed = 'x'): string {
   const doc = read(before.replace('‸', 'CARET'))
@@ -28,6 +30,30 @@ test.each([
   ['a block above', 'One.\n\nTwo‸.', 'New.\n\nOne.\n\nTwo.', 'New.\n\nOne.\n\nTwox.'],
   ['a word before the caret', 'The old lake‸ is cold.', 'The new lake is cold.', 'The new lakex is cold.'],
   ['words at the caret', 'One.‸', 'One. Two.', 'One.x Two.'],
+  [
+    'words on both sides of it, some of them alike',
+    'The heron saw the lake. He stood‸ still in the lake. The reeds grew.',
+    'A heron saw a lake. He stood still in a lake. Many reeds grew.',
+    'A heron saw a lake. He stoodx still in a lake. Many reeds grew.',
+  ],
+  [
+    'words and links on both sides of it',
+    'The lake of [[Ice]] is *very* cold‸ in the [[Light]].',
+    'A lake of [[Snow]] is very cold in a [[Light|dim light]].',
+    'A lake of [[Snow]] is very coldx in a [[Light|dim light]].',
+  ],
+  [
+    'the word behind it, to which no blank leads yet',
+    'One boat‸Two lakes.',
+    'One boatThree lakes.',
+    'One boatxThree lakes.',
+  ],
+  [
+    'one word at the top of a very long paragraph',
+    `Cold ${LONG_TEXT}End‸.`,
+    `Warm ${LONG_TEXT}End.`,
+    `Warm ${LONG_TEXT}Endx.`,
+  ],
   ['another item of the list', '- one‸\n- two', '- one\n- changed\n- new', '- onex\n- changed\n- new'],
   [
     'another cell',

@@ -7,6 +7,7 @@ import { ReplaceStep } from '@tiptap/pm/transform'
 import { SOURCE_ATTRIBUTES } from '../wiki/review/blockChanges.ts'
 import { blockPartners, wordsOfNode } from '../wiki/review/blockPartners.ts'
 import { type DiffRun, diffRuns } from '../wiki/review/sequenceDiff.ts'
+import { changedWords, type Word, wordsOfText } from './changedWords.ts'
 
 const BLOCK_READER = { textOf: storedKey, wordsOf: (node: Node) => wordsOfNode(node.toJSON()) }
 
@@ -80,12 +81,28 @@ function replaceChildren(tr: Transaction, old: Node, wanted: Node, start: number
 
 function replaceWords(tr: Transaction, old: Node, wanted: Node, start: number): void {
   const content = blanksAtEnd(wanted) > 0 ? old.content : withoutBlanksAtEnd(old)
-  const from = content.findDiffStart(wanted.content)
-  const ends = content.findDiffEnd(wanted.content)
+  for (const { from, to, bFrom, bTo } of changedWords(wordsIn(content), wordsIn(wanted.content)).reverse()) {
+    replaceLetters(tr, content.cut(from, to), wanted.content.cut(bFrom, bTo), start + from)
+  }
+}
+
+/** Equal letters at both ends stay, since the caret may stand between a word and one that was just typed before it. */
+function replaceLetters(tr: Transaction, old: Fragment, wanted: Fragment, start: number): void {
+  const from = old.findDiffStart(wanted)
+  const ends = old.findDiffEnd(wanted)
   if (from === null || ends === null) return
   // What is equal at both ends counts only for the start.
   const shared = Math.max(0, from - Math.min(ends.a, ends.b))
-  replaceRange(tr, start + from, start + ends.a + shared, wanted.content.cut(from, ends.b + shared))
+  replaceRange(tr, start + from, start + ends.a + shared, wanted.cut(from, ends.b + shared))
+}
+
+/** What is not text, such as a link or a formula, counts as one word. */
+function wordsIn(content: Fragment): Word[] {
+  return content.content.flatMap((node) => {
+    if (node.text === undefined) return { key: JSON.stringify(node), size: node.nodeSize }
+    const marks = JSON.stringify(node.marks)
+    return wordsOfText(node.text).map(({ key, size }) => ({ key: marks + key, size }))
+  })
 }
 
 /** Puts in exactly these nodes, or throws, unlike the transaction's own commands. */

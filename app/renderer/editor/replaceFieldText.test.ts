@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { placeIn } from './replaceFieldText.ts'
 
+const LONG_TEXT = 'Water and ice. '.repeat(800)
+
 test.each([
   ['another line changes', 'swim|\nread\nswim', 'swim|\nread\nswim very far'],
   ['a line above it comes', 'a\nb\nswim| far', 'a\nnew\nb\nswim| far'],
@@ -10,6 +12,13 @@ test.each([
   ['a line above its empty one changes', 'the lake\n|\nb', 'a lake\n|\nb'],
   ['a line above its indent changes', 'for (a) {\n  |\n}', 'for (b) {\n  |\n}'],
   ['words are added right behind it', '我游泳|', '我游泳|很远'],
+  [
+    'words on both sides of it change, some of them alike',
+    'The lake. He stood| still in the lake. The reeds.',
+    'A small lake. He stood| still in a lake. Many reeds.',
+  ],
+  ['the word behind it changes, to which no blank leads yet', 'One boat|Two lakes.', 'One boat|Three lakes.'],
+  ['one word at the top of its very long line changes', `Cold ${LONG_TEXT}End|.`, `Warm ${LONG_TEXT}End|.`],
   ['its own word is replaced', 'I sw|im far', 'I walk| far'],
   ['the text is removed', 'sw|im', '|'],
 ])('the caret stays with its words when %s', (_name, before, after) => {

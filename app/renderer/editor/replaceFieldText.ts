@@ -2,6 +2,7 @@
 // the words around them, and the caret's line stays where it is on the screen.
 
 import { blockPartners } from '../wiki/review/blockPartners.ts'
+import { changedWords, wordsOfText } from './changedWords.ts'
 
 export function replaceFieldText(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
   const { value, selectionDirection, scrollTop, scrollHeight } = field
@@ -35,8 +36,16 @@ function linesOf(text: string): Array<{ words: string; start: number }> {
   return [...text.matchAll(/.*\S.*/g)].map(({ 0: words, index: start }) => ({ words, start }))
 }
 
-/** For a place in words that were replaced, returns the one behind the new words. */
 function placeInLine(text: string, old: string, place: number): number {
+  const run = changedWords(wordsOfText(old), wordsOfText(text)).findLast(({ from }) => from < place)
+  if (!run) return place
+  const { from, to, bFrom, bTo } = run
+  if (place > to) return bTo + place - to
+  return bFrom + placeInWords(text.slice(bFrom, bTo), old.slice(from, to), place - from)
+}
+
+/** For a place in letters that were replaced, returns the one behind the new letters. */
+function placeInWords(text: string, old: string, place: number): number {
   const shorter = Math.min(old.length, text.length)
   let start = 0
   while (start < shorter && old[start] === text[start]) start++
