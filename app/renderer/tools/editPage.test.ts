@@ -340,13 +340,24 @@ describe('a rewrite of a page in which the user types', () => {
   })
 
   test('a link beside the typed words keeps the new name of a page that was renamed meanwhile', async () => {
-    const { replace, type, body } = await startWith('It belongs to [[Dreams]] as all know.\n\nLast.')
+    const { replace, type, body } = await startWith('It belongs to [[Dreams]] as all know.\n\nLast.\n\nEnd.')
     await read()
     type('know.', 'know. Mine.')
     replace('Dreams', 'Sleep')
     type('Last.', 'Last. Mine too.')
-    await rewrite('It belongs to [[Sleep]].\n\nLast.')
-    expect(body()).toBe('It belongs to [[Sleep]] as all know. Mine.\n\nLast. Mine too.')
+    await rewrite('It belongs to [[Sleep]].\n\nLast.\n\nThe end.')
+    expect(body()).toBe('It belongs to [[Sleep]] as all know. Mine.\n\nLast. Mine too.\n\nThe end.')
+  })
+
+  test('a rewrite that changes nothing beside the typed words is refused until the page is read again', async () => {
+    const { type, body } = await startWith('The lake is cold.')
+    await read()
+    type('cold.', 'cold. The heron stands still.')
+    await expect(rewrite('Der See ist kalt.')).rejects.toThrow('Read it again')
+    expect(body()).toBe('The lake is cold. The heron stands still.')
+    await read()
+    await rewrite('Der See ist kalt. Der Reiher steht still.')
+    expect(body()).toBe('Der See ist kalt. Der Reiher steht still.')
   })
 })
 

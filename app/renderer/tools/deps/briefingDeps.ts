@@ -11,7 +11,6 @@ import type { BriefingDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { announceDigestWritten } from '../../feeds/digestFiles.ts'
 import { unwrapLinkName } from '../../wiki/links.ts'
 import { changePageForTool } from '../../wiki/pages/toolWrites.ts'
-import { notePageRead } from '../../wiki/pages/typedWords.ts'
 import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import { readTopicIntro } from '../../wiki/topics/topicIntro.ts'
 import { bulkReader, ensureDir, listTree, readFileIfPresent } from '../../wiki/wikiService.ts'
@@ -34,9 +33,7 @@ export const briefingDeps: BriefingDeps = {
     const root = await requireWikiRoot()
     assertDigestDate(date)
     await saveOpenPages(root, [digestRel(date)])
-    const text = await readFileIfPresent(root, digestRel(date))
-    notePageRead(digestRel(date))
-    return text
+    return readFileIfPresent(root, digestRel(date))
   },
 
   async writeDigest(date, text) {

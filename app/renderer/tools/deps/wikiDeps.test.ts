@@ -2,6 +2,7 @@ import { refuseUnusedArgs } from '@quillmere/core/tools/refuseUnusedArgs.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { onDigestWritten } from '../../feeds/digestFiles.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
+import { noteUserSave } from '../../wiki/pages/typedWords.ts'
 import { readReviewState } from '../../wiki/review/pageState.ts'
 import { useTopicPinsStore } from '../../wiki/topics/useTopicPinsStore.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
@@ -85,7 +86,7 @@ test('a write is refused when the page has changed, also at the last moment', as
   expect(await deps.deleteWikiPage(NOTES, PERMIT)).toEqual({ affected: [] })
 })
 
-test('a briefing is announced, and the text that it replaces is committed first', async () => {
+test('a briefing is announced; it replaces all of the one before, which is committed first', async () => {
   const wiki = await resetTools({ files: { 'digests/2024-02-30.md': '', 'digests/old/2024-01-01.md': '' } })
   const announced = vi.fn()
   onTestFinished(onDigestWritten(announced))
@@ -94,6 +95,7 @@ test('a briefing is announced, and the text that it replaces is committed first'
   await deps.writeDigest('2024-01-05', 'First.\n')
   const commits = wiki.commits().length
   wiki.write('digests/2024-01-05.md', 'Mine.\n')
+  noteUserSave(wiki.root, 'digests/2024-01-05.md', { before: 'First.\n', after: 'Mine.\n' })
   await deps.writeDigest('2024-01-05', 'Second.\n')
   expect([wiki.commits().length - commits, await deps.readDigest('2024-01-05')]).toEqual([2, 'Second.\n'])
   expect(await deps.listDigests()).toMatchObject([{ date: '2024-01-05' }])

@@ -32,12 +32,14 @@ export async function changePageForTool(
   async function changeKept(before: string | null): Promise<string | null> {
     wanted = change(before)
     if (before === null || wanted === null || wanted === before) return wanted
-    const merged = removed === 'all' ? await withTypedWords(root, rel, before, wanted) : wanted
-    // A briefing is replaced also by a writer that has not read it.
-    if (merged === null && !rel.startsWith(`${DIGEST_DIR}/`)) throw unreadPage(titleOfRel(rel))
+    // A briefing is written anew with other news, whatever stood there.
+    const isMerged = removed === 'all' && !rel.startsWith(`${DIGEST_DIR}/`)
+    const merged = isMerged ? await withTypedWords(root, rel, before, wanted) : wanted
+    // Where the user's words have prevailed everywhere, the tool must not report that it has changed the page.
+    if (merged === null || merged === before) throw unreadPage(titleOfRel(rel))
     // The write that follows succeeds only if the page still holds `before`, so those are the words in the history.
     await keepInHistory(root, [rel], removed)
-    return merged ?? wanted
+    return merged
   }
   function onWritten({ after }: { after: string }): void {
     toolTexts.set(pageWriteKey(root, rel), after)
