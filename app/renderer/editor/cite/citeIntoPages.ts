@@ -7,6 +7,7 @@ import { i18n } from '../../i18n/index.ts'
 import { flashCitedNode } from '../../widgets/flashCitedNode.ts'
 import { changePage } from '../../wiki/changePage.ts'
 import { docToMarkdown } from '../../wiki/format/markdown.ts'
+import { noteUserSave } from '../../wiki/pages/typedWords.ts'
 import { refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
 import { markUserRewrite } from '../../wiki/review/pageState.ts'
 import { createTopicOutput } from '../../wiki/topics/topicOutputs.ts'
@@ -30,9 +31,12 @@ export async function appendCitation(rel: string, node: EditorNode): Promise<voi
     return page.trimEnd() + `\n\n${blockMarkdown(node)}\n`.replaceAll('\n', lineBreakOf(page))
   }
   await changePage(root, rel, append, {
-    // The review snapshot gets the citation too, so that the assistant's changes stay the only ones to review. If that
-    // fails, the citation is in the file all the same.
-    onWritten: (texts) => markUserRewrite(root, rel, texts, { transform: append }).catch(() => {}),
+    onWritten(texts) {
+      noteUserSave(root, rel, texts)
+      // The review snapshot gets the citation too, so that the assistant's changes stay the only ones to review. If that
+      // fails, the citation is in the file all the same.
+      return markUserRewrite(root, rel, texts, { transform: append }).catch(() => {})
+    },
   })
   useWikiStore.getState().noteExternalWrite(rel)
   await useWikiIndexStore.getState().refresh()

@@ -4,6 +4,8 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { serializeNativeTopicDoc } from '../../wiki/format/nativeTopicDoc.ts'
 import { toNativeTopicDoc } from '../../wiki/format/topicDocSchema.ts'
 import { buildTitleIndex } from '../../wiki/links.ts'
+import { changePageForTool } from '../../wiki/pages/toolWrites.ts'
+import { notePageRead } from '../../wiki/pages/typedWords.ts'
 import { markUserEdited, readReviewState } from '../../wiki/review/pageState.ts'
 import { updateIndexPage } from '../../wiki/scan/scanWiki.ts'
 import { testIndex } from '../../wiki/testing/testIndex.ts'
@@ -229,6 +231,14 @@ describe('a citation', () => {
     const both = `\n\n${cited('A')}\n\n${cited('B')}\n`
     expect(wiki.read(SUMMARY)).toBe(`Mine\n\nThe assistant’s${both}`)
     expect((await readReviewState(wiki.root, SUMMARY))?.reviewSnapshot).toBe(`Mine${both}`)
+  })
+
+  test('a citation stays in a summary that the assistant has read before, and now writes anew', async () => {
+    const wiki = await resetWiki({ [SUMMARY]: 'One.\n\nTwo.\n' })
+    notePageRead(SUMMARY)
+    await appendCitation(SUMMARY, passage('A'))
+    await changePageForTool(wiki.root, SUMMARY, 'all', () => 'One, changed.\n\nTwo.\n')
+    expect(wiki.read(SUMMARY)).toBe(`One, changed.\n\nTwo.\n\n${cited('A')}\n`)
   })
 
   test('a citation can start a new summary of its topic', async () => {
