@@ -12,6 +12,8 @@ interface Caret {
  * another.
  */
 const LINE_DISTANCE = 8
+/** The boxes of two tight lines overlap, too. Those of one line share more than this part of the smaller one's height. */
+const LEAST_SHARED_HEIGHT = 1 / 4
 /** Text on its side, such as a stamp in the margin. It is as high as many lines. */
 const TURNED_TEXT = '[data-main-rotation="0"] > [style*="90deg"]'
 const SCROLL_INTERVAL_MS = 16
@@ -57,22 +59,28 @@ export function followDrag(scroller: HTMLElement, press: MouseEvent): void {
 function caretNear(scroller: HTMLElement, pointer: MouseEvent, previous?: Element): Caret | null {
   const view = scroller.getBoundingClientRect()
   const [x, y] = [pointer.clientX, within(pointer.clientY, view.top, view.bottom)]
+  const boxes = new Map<Element, DOMRect>()
+  /** Measures each piece once, since a page can have thousands. */
+  function boxOf(element: Element): DOMRect {
+    const box = boxes.get(element) ?? element.getBoundingClientRect()
+    boxes.set(element, box)
+    return box
+  }
   const distance = (element: Element) => {
-    const { left, right, top, bottom } = element.getBoundingClientRect()
+    const { left, right, top, bottom } = boxOf(element)
     return Math.abs(x - within(x, left, right)) + LINE_DISTANCE * Math.abs(y - within(y, top, bottom))
   }
   const page = nearest(scroller.querySelectorAll('.pdf-text:has(span)'), distance)
   const closest = page && nearest(page.querySelectorAll('span'), distance)
   // The pointer is still on a line when it is past its end. It leaves the line on earlier text to the left of it, which
   // may be another column.
-  const line = previous && isAtHeight(y, previous) ? lineOf(previous) : []
+  const line = previous && isAtHeight(y, previous) ? lineOf(previous, boxOf) : []
   const [first] = line
-  const isOnEarlier =
-    first && closest && distance(closest) === 0 && x < first.getBoundingClientRect().left && precedes(closest, first)
+  const isOnEarlier = first && closest && distance(closest) === 0 && x < boxOf(first).left && precedes(closest, first)
   const piece = isOnEarlier ? closest : (nearest(line, distance) ?? closest)
   if (!piece) return null
 
-  const { left, right, top, bottom } = piece.getBoundingClientRect()
+  const { left, right, top, bottom } = boxOf(piece)
   // A pixel further inside, the caret would be before a last letter that is narrow.
   const at = document.caretPositionFromPoint(within(x, left + 0.1, right - 0.1), within(y, top + 1, bottom - 1))
   if (at && piece.contains(at.offsetNode)) return { piece, node: at.offsetNode, offset: at.offset }
@@ -94,22 +102,23 @@ function precedes(piece: Element, other: Element): boolean {
  * Returns the pieces on one line with this one. In the file, all text from one to the other stands beside the taller of
  * the two, which may be an initial. A number in the margin does so, too, but follows its line and stands to the left.
  */
-function lineOf(piece: Element): Element[] {
+function lineOf(piece: Element, boxOf: (piece: Element) => DOMRect): Element[] {
   const pieces: Element[] = [...(piece.parentElement?.querySelectorAll('span') ?? [])]
   const index = pieces.indexOf(piece)
-  const box = piece.getBoundingClientRect()
+  const box = boxOf(piece)
   return pieces.filter((other, place) => {
-    const otherBox = other.getBoundingClientRect()
+    const otherBox = boxOf(other)
     const [first, last] = place < index ? [otherBox, box] : [box, otherBox]
     if (!isBeside(first, last) || last.left < first.left - Math.min(first.height, last.height)) return false
     const taller = first.height > last.height ? first : last
     const between = pieces.slice(Math.min(place, index), Math.max(place, index))
-    return between.every((one) => isBeside(one.getBoundingClientRect(), taller))
+    return between.every((one) => isBeside(boxOf(one), taller))
   })
 }
 
 function isBeside(a: DOMRect, b: DOMRect): boolean {
-  return a.top < b.bottom && b.top < a.bottom
+  const shared = Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top)
+  return shared > LEAST_SHARED_HEIGHT * Math.min(a.height, b.height)
 }
 
 function nearest(elements: Iterable<Element>, distance: (element: Element) => number): Element | null {
