@@ -111,6 +111,11 @@ test.each([
     `<p>${ICE}</p><div class="user-comment"><p>First! ${ENGLISH}</p></div>`,
     /^Ice came late.*December\.$/,
   ],
+  [
+    'a short article is kept without comments whose class only contains that of an opinion piece',
+    `<p>${ICE}</p><div class="cornerstone-comments"><p>First! ${ENGLISH}</p></div>`,
+    /^Ice came late.*December\.$/,
+  ],
 ])('%s', async (_what, body, kept) => {
   site.answers['/ice'] = `<title>Lake</title>${body}`
   const { rawText = '' } = await read('/ice')

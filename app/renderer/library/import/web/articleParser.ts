@@ -14,7 +14,7 @@ import { isOnSite } from './webSites.ts'
 const BESIDE_TEXT = `script, style, noscript, form, [role=dialog],
   :is(header, footer, aside):not(main *, article *, section *)`
 /** The classes of an opinion piece can call it a comment, too. */
-const OPINION = '[id*=commentary i], [class*=commentary i], [class*=tone-comment i], [class*=category-comment i]'
+const OPINION = '[id*=commentary i], [class*=commentary i], [class~=tone-comment i], [class~=category-comment i]'
 const MARKED_AS_COMMENT = `:is([id*=comment i], [class*=comment i]):not(${OPINION}, :has(h1))`
 /** The comments of visitors. Code has comments, too, but in smaller elements, and what holds the title is the article. */
 const COMMENTS = `:is(div, section, article, aside, ol, ul, li)${MARKED_AS_COMMENT}`
