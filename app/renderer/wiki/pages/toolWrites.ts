@@ -67,7 +67,7 @@ export function wasWrittenByTool(root: string, rel: string, text: string): boole
 function unreadPage(title: string): McpToolError {
   const read = `browse_topics(action="read", title="${title}")`
   return toolError(currentUiLanguage(), {
-    zh: `用户在「${title}」里写了新内容，你还没有读到，整页重写会丢掉用户写的字。本次没有改任何东西。先用 ${read} 重新读一遍，在用户的这一版上改好再试。`,
-    en: `The user has written in "${title}", and you have not read that version: rewriting the whole page would lose what they wrote. Nothing was changed. Read it again with ${read}, make your change in the user's version and retry.`,
+    zh: `用户在「${title}」里写了新内容，你还没有读到，整页重写会丢掉用户写的字。本次没有改任何东西。先用 ${read} 重新读一遍，一直读到末尾，在用户的这一版上改好再试。`,
+    en: `The user has written in "${title}", and you have not read that version: rewriting the whole page would lose what they wrote. Nothing was changed. Read it again with ${read}, to its end, make your change in the user's version and retry.`,
   })
 }
