@@ -107,6 +107,11 @@ test.each([
     /^Ice.*measured\.$/,
   ],
   [
+    'an opinion piece keeps its text, whose class names the category "Comment & Analysis"',
+    `<h1>Lake</h1><p>${ICE}</p><div class="post category-comment-analysis"><p>${ENGLISH}</p></div>`,
+    /^Ice.*measured\.$/,
+  ],
+  [
     'a short article is kept without the only comment',
     `<p>${ICE}</p><div class="user-comment"><p>First! ${ENGLISH}</p></div>`,
     /^Ice came late.*December\.$/,

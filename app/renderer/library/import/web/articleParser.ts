@@ -13,8 +13,9 @@ import { isOnSite } from './webSites.ts'
 /** What stands beside the text of a page. A chapter has a header and notes of its own. */
 const BESIDE_TEXT = `script, style, noscript, form, [role=dialog],
   :is(header, footer, aside):not(main *, article *, section *)`
-/** The classes of an opinion piece can call it a comment, too. */
-const OPINION = '[id*=commentary i], [class*=commentary i], [class~=tone-comment i], [class~=category-comment i]'
+/** The classes of an opinion piece can call it a comment, too: blogs name its category there. */
+const OPINION = `[id*=commentary i], [class*=commentary i], [class~=tone-comment i], [class~=category-comment i],
+  [class*=" category-comment-" i]`
 const MARKED_AS_COMMENT = `:is([id*=comment i], [class*=comment i]):not(${OPINION}, :has(h1))`
 /** The comments of visitors. Code has comments, too, but in smaller elements, and what holds the title is the article. */
 const COMMENTS = `:is(div, section, article, aside, ol, ul, li)${MARKED_AS_COMMENT}`
