@@ -7,6 +7,9 @@ import { followDrag } from './textDrag.ts'
 const PIECES: ReadonlyArray<readonly [string, number, number, number, number]> = [
   ['A headline ', 100, 200, 20, 50],
   ['of two tight lines.', 100, 400, 45, 75],
+  ['The sum ', 100, 200, 300, 315],
+  ['∑', 200, 210, 312, 340],
+  ['is even.', 210, 400, 300, 315],
   ['T', 100, 130, 100, 138],
   ['IDAL gates ', 134, 250, 100, 115],
   ['protect harbours. ', 250, 450, 100, 115],
@@ -40,6 +43,7 @@ test.each([
   ['along a line of several pieces', 147, [101, 449], 'so ports hesitate.'],
   ['past the end of its line', 147, [101, 300, 460, 620], 'so ports hesitate.'],
   ['past the end of a short line that touches the next', 47, [101, 199, 399], 'A headline '],
+  ['past a sign that hangs out of its line', 307, [101, 150, 399], 'The sum ∑is even.'],
   ['past the end and back again', 147, [101, 620, 290], 'so ports '],
   ['from a stamp on its side into the text', 147, [25, 160], 'ports hesitate.3The next column has lines of its own.'],
   ['from one column back into the one before', 147, [620, 290], 'hesitate.3The next column has lines '],

@@ -12,7 +12,7 @@ interface Caret {
  * another.
  */
 const LINE_DISTANCE = 8
-/** The boxes of two tight lines overlap, too. Those of one line share more than this part of the smaller one's height. */
+/** The boxes of two tight lines overlap, too. Two on one line share more than this part of the smaller one's height. */
 const LEAST_SHARED_HEIGHT = 1 / 4
 /** Text on its side, such as a stamp in the margin. It is as high as many lines. */
 const TURNED_TEXT = '[data-main-rotation="0"] > [style*="90deg"]'
@@ -99,8 +99,9 @@ function precedes(piece: Element, other: Element): boolean {
 }
 
 /**
- * Returns the pieces on one line with this one. In the file, all text from one to the other stands beside the taller of
- * the two, which may be an initial. A number in the margin does so, too, but follows its line and stands to the left.
+ * Returns the pieces on one line with this one. In the file, all text from one to the other reaches into the height of
+ * the taller of the two, which may be an initial. A sum sign does not reach far: it hangs out of its line. A number in
+ * the margin stands beside its line, too, but follows it and is to the left.
  */
 function lineOf(piece: Element, boxOf: (piece: Element) => DOMRect): Element[] {
   const pieces: Element[] = [...(piece.parentElement?.querySelectorAll('span') ?? [])]
@@ -109,16 +110,16 @@ function lineOf(piece: Element, boxOf: (piece: Element) => DOMRect): Element[] {
   return pieces.filter((other, place) => {
     const otherBox = boxOf(other)
     const [first, last] = place < index ? [otherBox, box] : [box, otherBox]
-    if (!isBeside(first, last) || last.left < first.left - Math.min(first.height, last.height)) return false
+    const isOneLine = sharedHeight(first, last) > LEAST_SHARED_HEIGHT * Math.min(first.height, last.height)
+    if (!isOneLine || last.left < first.left - Math.min(first.height, last.height)) return false
     const taller = first.height > last.height ? first : last
     const between = pieces.slice(Math.min(place, index), Math.max(place, index))
-    return between.every((one) => isBeside(boxOf(one), taller))
+    return between.every((one) => sharedHeight(boxOf(one), taller) > 0)
   })
 }
 
-function isBeside(a: DOMRect, b: DOMRect): boolean {
-  const shared = Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top)
-  return shared > LEAST_SHARED_HEIGHT * Math.min(a.height, b.height)
+function sharedHeight(a: DOMRect, b: DOMRect): number {
+  return Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top)
 }
 
 function nearest(elements: Iterable<Element>, distance: (element: Element) => number): Element | null {
