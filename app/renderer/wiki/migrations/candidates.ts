@@ -73,8 +73,16 @@ export function legacyRelationPages(index: WikiIndex): string[] {
 export function pagesNeedingTopic({ root, index }: Omit<IndexedFolder, 'tree'>): string[] {
   const isFirstRun = !isKnowledgeTopicMigrated(root)
   const needsKnowledgeTopic = (page: WikiPageEntry) =>
-    page.bookIds.length > 0 || (isFirstRun && pageTopicRels(page, index).length === 0)
+    page.bookIds.length > 0 || (isFirstRun && lacksTopic(page, index))
   return sortedRels([...index.byType.concept, ...index.byType.entity].filter(needsKnowledgeTopic))
+}
+
+/**
+ * Returns whether a topic may be guessed for the page. A topic that the header names but the index lacks may be a file
+ * that a synchroniser has yet to bring. Only the older `relations` also named parents that are no topics.
+ */
+export function lacksTopic(page: { topic: string | null; legacyRelations?: boolean }, index: WikiIndex): boolean {
+  return (!page.topic || page.legacyRelations === true) && pageTopicRels(page, index).length === 0
 }
 
 export function isKnowledgeTopicMigrated(root: string): boolean {

@@ -7,6 +7,7 @@ import { compareTitles, type WikiIndex } from '../wikiIndex.ts'
 import {
   type IndexedFolder,
   isKnowledgeTopicMigrated,
+  lacksTopic,
   markKnowledgeTopicMigrated,
   type PageFailure,
   pagesNeedingTopic,
@@ -26,7 +27,7 @@ export async function migrateKnowledgeTopics(
     let getsTopic = false
     function transform(text: string): string {
       const { bookIds } = readPageMeta(text)
-      const parents = newParents(index, rel, text, () => (isFirstRun ? inferKnowledgeTopic(index, rel, bookIds) : null))
+      const parents = newParents(index, text, () => (isFirstRun ? inferKnowledgeTopic(index, rel, bookIds) : null))
       getsTopic ||= parents.length > 0
       return convertKnowledgePageText(text, { bookIds, parents })
     }
@@ -72,19 +73,10 @@ export function inferKnowledgeTopic(index: WikiIndex, rel: string, bookIds: read
 }
 
 /** Returns the page's new parents, the topic first; an empty list when the parents stay as they are. */
-function newParents(index: WikiIndex, rel: string, text: string, infer: () => string | null): string[] {
+function newParents(index: WikiIndex, text: string, infer: () => string | null): string[] {
   const names = parentNamesOf(text)
   const isTopic = (name: string) => resolveWikiLink(buildTitleIndex(index), name, 'question')?.type === 'question'
-  const topic = names.find(isTopic) ?? (namesATopic(index, rel) ? null : infer())
+  const topic = names.find(isTopic) ?? (lacksTopic(readPageMeta(text), index) ? infer() : null)
   const parents = topic === null ? [] : [topic, ...names.filter((name) => !isTopic(name))]
   return parents.join('\n') === names.join('\n') ? [] : parents
-}
-
-/**
- * Returns whether the header names a topic. A `topic` beside a `relations` block without parents is the user's word,
- * and no guess replaces it.
- */
-function namesATopic(index: WikiIndex, rel: string): boolean {
-  const page = index.byRel.get(rel)
-  return page !== undefined && pageTopicRels(page, index).length > 0
 }

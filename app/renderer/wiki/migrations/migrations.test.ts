@@ -102,6 +102,21 @@ test('a topic is guessed on the first run only, and changes that wait for review
   expect((await readReviewState(wiki.root, 'concepts/K.md'))?.reviewSnapshot).toBe(page('topic: 乙', '\nMine.\n'))
 })
 
+test('a page keeps the topic that it names while that file is missing or half written', async () => {
+  const wiki = await resetWiki({
+    ...topicFilesOf({ 甲: ['b1'] }),
+    'questions/乙.tiptap.json': '{"type":"do',
+    '输出/S.md': page('topic: 甲', '[[K]] [[L]]'),
+    'concepts/K.md': page('topic: 乙'),
+    'entities/L.md': page('topic: 丙\nbook_ids: [b1]'),
+  })
+  await migrate()
+  expect([wiki.read('concepts/K.md'), wiki.read('entities/L.md')]).toEqual([
+    page('topic: 乙'),
+    page('topic: 丙', '\n[[book:b1]]\n'),
+  ])
+})
+
 test('a concept that fails keeps its relations until the next start', async () => {
   const text = page('book_ids: [b1]\nrelations:\n  related: [A]')
   const wiki = await resetWiki({ 'concepts/K.md': text })

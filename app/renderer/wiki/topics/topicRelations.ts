@@ -11,7 +11,7 @@ type Books = ReadonlyArray<{ id: string }>
 const membersByIndex = new WeakMap<WikiIndex, Map<string | undefined, WikiPageEntry[]>>()
 
 /** Returns the path of the page's topic, or an empty list when it names none that exists. */
-export function pageTopicRels(entry: WikiPageEntry, index: WikiIndex): string[] {
+export function pageTopicRels(entry: Pick<WikiPageEntry, 'topic'>, index: WikiIndex): string[] {
   if (!entry.topic) return []
   const topic = resolveTopicName(buildTitleIndex(index), entry.topic)
   return topic?.type === 'question' ? [topic.rel] : []
