@@ -57,3 +57,21 @@ test('deleting a range of search results deletes nothing else', async () => {
   const left = await page.evaluate(() => window.velto.db.select("SELECT id FROM books WHERE id LIKE 'b49_'", []))
   expect(left.map(({ id }) => id).sort()).toEqual(['b490', 'b491', 'b492', 'b493', 'b494', 'b499'])
 })
+
+test('"Delete" takes the ticked rows that the search shows, and the others stay ticked', async () => {
+  const { page } = app
+  const bar = page.getByRole('toolbar', { name: 'Bulk actions' })
+  const search = page.getByRole('searchbox')
+  await search.fill('book 301')
+  await page.getByRole('checkbox', { name: 'Select: Book 301' }).click()
+  await search.fill('book 302')
+  expect(await bar.getByRole('button', { name: 'Delete' }).isDisabled()).toBe(true)
+  await page.getByRole('checkbox', { name: 'Select: Book 302' }).click()
+  await bar.getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('button', { name: 'Delete source' }).click()
+  await page.getByText('No matching sources').waitFor()
+
+  await search.fill('book 30')
+  expect(await page.getByRole('checkbox', { name: 'Select: Book 301', checked: true }).count()).toBe(1)
+  expect(await page.getByRole('checkbox', { name: 'Select: Book 302' }).count()).toBe(0)
+})

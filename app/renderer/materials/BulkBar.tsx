@@ -8,11 +8,12 @@ import { BULK_TOPIC_BUTTON } from './TopicPopover.tsx'
 export interface BulkBarProps {
   isPicking: boolean
   onPickTopic: () => void
+  canDelete: boolean
   onDelete: () => void
   onClear: () => void
 }
 
-export function BulkBar({ isPicking, onPickTopic, onDelete, onClear }: BulkBarProps) {
+export function BulkBar({ isPicking, onPickTopic, canDelete, onDelete, onClear }: BulkBarProps) {
   const { t } = useTranslation('materials')
   return (
     <BulkActionBar label={t('page.bulkActions')} clearLabel={t('page.clearSelection')} onClear={onClear}>
@@ -20,7 +21,7 @@ export function BulkBar({ isPicking, onPickTopic, onDelete, onClear }: BulkBarPr
         <FolderInput />
         {t('actions.assignTopic')}
       </BulkButton>
-      <BulkButton variant="destructive-ghost" onClick={onDelete}>
+      <BulkButton variant="destructive-ghost" disabled={!canDelete} onClick={onDelete}>
         <Trash2 />
         {t('page.delete')}
       </BulkButton>

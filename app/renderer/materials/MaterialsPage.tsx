@@ -8,7 +8,6 @@ import { DeleteMaterialDialog } from '../filing/DeleteMaterialDialog.tsx'
 import { createTopicAndMove, moveMaterials } from '../filing/moveMaterials.ts'
 import { useTranslation } from '../i18n/index.ts'
 import type { Book } from '../library/book.ts'
-import { useBookStore } from '../library/useBookStore.ts'
 import { Button, ScreenHeader, SearchField } from '../ui/index.ts'
 import { PageBreadcrumb } from '../widgets/PageBreadcrumb.tsx'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
@@ -35,6 +34,8 @@ export function MaterialsPage({ onOpenWorkbenchHome, onOpenBook, onImport }: Mat
   const materials = useMaterials()
   const { rows, topics, topicOf, topicFilter } = materials
   const { selected, actions: selection } = useSelection(rows)
+  /** Only what the user sees is deleted: the search can hide rows that were ticked before it. */
+  const deletable = selected.size > 0 ? rows.filter(({ id }) => selected.has(id)) : NOTHING
   const [picking, setPicking] = useState<Picking | null>(null)
   const [isPickerOpen, setIsPickerOpen] = useState(false)
   const [deleting, setDeleting] = useState(NOTHING)
@@ -116,7 +117,8 @@ export function MaterialsPage({ onOpenWorkbenchHome, onOpenBook, onImport }: Mat
         <BulkBar
           isPicking={isPickerOpen && picking?.buttonId === BULK_TOPIC_BUTTON}
           onPickTopic={() => pickTopic({ bookIds: [...selected], currentRel: undefined, buttonId: BULK_TOPIC_BUTTON })}
-          onDelete={() => setDeleting(useBookStore.getState().books.filter(({ id }) => selected.has(id)))}
+          canDelete={deletable.length > 0}
+          onDelete={() => setDeleting(deletable)}
           onClear={clearSelection}
         />
       )}
