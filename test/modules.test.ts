@@ -177,6 +177,10 @@ beforeAll(async () => {
       ),
     ],
     Listed: [reactModule('listed', LISTED)],
+    Spaced: [
+      reactModule('spaced', 'export default <p style={{ margin: 40, height: 100 }} />'),
+      reactModule('filling', 'export default <main className="p-4"><p className="min-h-screen" /></main>'),
+    ],
     Drawing: [htmlModule('drawing', '<svg width="100%" viewBox="0 0 2 1"></svg>')],
     Keys: [
       htmlModule(
@@ -303,6 +307,15 @@ describe('writing a module', () => {
     await expect
       .poll(() => root.evaluate((html) => [innerWidth - html.clientWidth, html.scrollHeight - innerHeight]), PATIENT)
       .toEqual([0, 0])
+  })
+
+  test('the frame fits a module with a margin around it, and one that fills the screen', async () => {
+    await open('Spaced')
+    const frames = () => Promise.all(['spaced', 'filling'].map(heightAndOverflow))
+    await expect.poll(frames, PATIENT).toEqual([
+      [100, 0],
+      [180 + 32, 0],
+    ])
   })
 
   test('the frame does not grow for a list inside the module as it does for an overlay', async () => {
@@ -467,6 +480,10 @@ const frameOf = (title: string) => page.locator(`iframe[title="${title}"]:visibl
 const inFrame = (title: string) => frameOf(title).contentFrame()
 const moduleOf = (title: string) => page.locator('.node-interactiveModule', { has: frameOf(title) })
 const heightOf = (title: string) => frameOf(title).evaluate((frame) => frame.clientHeight)
+const heightAndOverflow = (title: string) =>
+  inFrame(title)
+    .locator('html')
+    .evaluate(({ scrollHeight }) => [innerHeight, scrollHeight - innerHeight])
 const errorOf = async (title: string) => (await moduleOf(title).locator('[role=alert] > span').allTextContents()).join()
 
 /** Returns the modules of a page, as its file holds them. */

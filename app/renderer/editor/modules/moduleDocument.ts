@@ -21,10 +21,16 @@ const MODULE_RUNTIME_URL = new URL(MODULE_RUNTIME_PATH, location.href).href
 
 const REMOVED_ELEMENTS = 'meta, base, iframe, frame, frameset, object, embed, link'
 
-/** The bridge measures the body, so the body must contain its floats and its children's margins. */
+/**
+ * The bridge measures the body, so the body must contain its floats and its children's margins. Of a React module it
+ * measures the root, which margins at its ends would leave. Something as tall as its frame would make the frame grow
+ * without end.
+ */
 const MODULE_FRAME_BASE_STYLE =
   'html{overflow-x:hidden}body{display:flow-root;margin:0;box-sizing:border-box;min-width:0}' +
-  '*,::before,::after{box-sizing:border-box}img,svg,canvas{max-width:100%}'
+  '*,::before,::after{box-sizing:border-box}img,svg,canvas{max-width:100%}' +
+  `#${MODULE_ROOT_ID}>:first-child{margin-top:0!important}#${MODULE_ROOT_ID}>:last-child{margin-bottom:0!important}` +
+  `#${MODULE_ROOT_ID} .min-h-screen{min-height:180px}`
 
 const PROBLEM_TEXTS = {
   'too-large': 'editor:module.htmlTooLarge',
