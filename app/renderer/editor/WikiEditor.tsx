@@ -23,6 +23,7 @@ import { useLocateBlock } from './locateBlock.ts'
 import { EditorBubbleMenu, MediaBubbleMenu, selectedText } from './menus/BubbleMenus.tsx'
 import { WikiNodeContextProvider } from './nodes/nodeContext.ts'
 import { pageLinkHint } from './nodes/PageLinkView.ts'
+import { pastedForm } from './pastedForm.ts'
 import { LiveReviewBar, ReviewMarginNotes } from './review/ReviewMarginNotes.tsx'
 import { hasRoomForNotes, liveReviewColumnStyle } from './review/reviewLayout.ts'
 import { clickBesideBlock } from './tables/blockCaret.ts'
@@ -57,7 +58,7 @@ export function WikiEditor(props: WikiEditorProps) {
         },
         openCitePicker: () => setPickingSource(true),
       }),
-      editorProps: citationHandlers(latest),
+      editorProps: { ...citationHandlers(latest), ...pastedForm },
     }),
   })
 

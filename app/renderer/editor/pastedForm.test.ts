@@ -1,0 +1,36 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { mountEditor, type TestEditor } from './testing/testEditor.tsx'
+
+beforeEach(() => void vi.stubGlobal('ClipboardEvent', Event))
+
+async function paste({ editor, run }: TestEditor, type: string, copied: string): Promise<void> {
+  const clipboardData = { getData: (asked: string) => (asked === type ? copied : ''), files: [] }
+  const event = Object.assign(new Event('paste', { bubbles: true, cancelable: true }), { clipboardData })
+  await run(() => editor.view.dom.dispatchEvent(event))
+}
+
+const CODE = 'def f(a):\n    b = __a__\n\n    # note\n    return b'
+test.each([
+  ['code', CODE, `Two\n\n\`\`\`\n${CODE}\n\`\`\``],
+  ['a nested list', '- a\r\n  - b\r\n- c', 'Two\n\n- a\n  - b\n- c'],
+  ['a table', '| a |\n| --- |\n| b |\n　　c', 'Two\n\n| a |\n| --- |\n| b |\n\n　　c'],
+  ['a letter', 'Ship to:\n  Ann\nThanks\n-- \nBob', 'TwoShip to:\n\nAnn\n\nThanks\n\n--\n\nBob'],
+  ['Chinese', '他说(对):\n    第一段。\n    第二段。', 'Two他说(对):\n\n第一段。\n\n第二段。'],
+  ['notes', 'todo:\n  buy milk\nfor the trip:\n  tent', 'Twotodo:\n\nbuy milk\n\nfor the trip:\n\ntent'],
+  ['a letter with code in it', 'Try this.\nif a:\n  b()', 'TwoTry this.\n\nif a:\n\nb()'],
+  ['a letter with a nested list', ':\n- a\n  - b\nBye\nAnn\n-- \nIce', 'Two:\n\n- a\n  - b\n\nBye\n\nAnn\n\n--\n\nIce'],
+])('plain text keeps its form: %s', async (_name, text, expected) => {
+  const page = await mountEditor('Two')
+  await page.run(() => page.editor.commands.setTextSelection(4))
+  await paste(page, 'text/plain', text)
+  expect(page.text()).toBe(expected)
+})
+
+test('a link, heading or table from a browser brings its words and not the look of its page', async () => {
+  const page = await mountEditor('')
+  const look = 'style="font-weight: 700; text-decoration: underline"'
+  const html = `<h2 ${look}>Ice <b>now</b></h2><p><a href="https://a.org" ${look}>site</a> <span ${look}>mine</span></p>
+    <table><tr><th ${look}>a</th></tr><tr><td>b</td></tr></table>`
+  await paste(page, 'text/html', html)
+  expect(page.text()).toBe('## Ice **now**\n\n[site](https://a.org) <u>**mine**</u>\n\n| a |\n| --- |\n| b |')
+})
