@@ -14,6 +14,12 @@ export function wordsOfText(text: string): Word[] {
   return wordTokens(text).map((word) => ({ key: word, size: word.length }))
 }
 
+/** Returns how many letters a word has left where these texts meet: none if they meet between two words. */
+export function restOfWord(before = '', behind = ''): number {
+  const [word = ''] = wordTokens(before.slice(-1) + behind)
+  return before && word.trim() ? word.length - 1 : 0
+}
+
 /** Returns the runs in which the texts differ, as places in both. Texts too long to compare differ as a whole. */
 export function changedWords(old: readonly Word[], now: readonly Word[]): DiffRun[] {
   const [places, newPlaces] = [placesOf(old), placesOf(now)]

@@ -29,6 +29,7 @@ function typeAfter(before: string, after: string, typed = 'x'): string {
 test.each([
   ['a block above', 'One.\n\nTwo‸.', 'New.\n\nOne.\n\nTwo.', 'New.\n\nOne.\n\nTwox.'],
   ['a word before the caret', 'The old lake‸ is cold.', 'The new lake is cold.', 'The new lakex is cold.'],
+  ['letters at the end of the word before it', 'The surfac‸ water.', 'The surface water.', 'The surfacex water.'],
   ['words at the caret', 'One.‸', 'One. Two.', 'One.x Two.'],
   [
     'words on both sides of it, some of them alike',

@@ -1,13 +1,13 @@
 // Shows a text that was changed elsewhere in an editor that is in use. Only the blocks, list items, cells and words that
 // differ are replaced, so the caret, the selection, the undo history, open fields and running modules stay as they are.
 
-import { Fragment, type Node, Slice } from '@tiptap/pm/model'
+import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import { SOURCE_ATTRIBUTES } from '../wiki/review/blockChanges.ts'
 import { blockPartners, wordsOfNode } from '../wiki/review/blockPartners.ts'
 import { type DiffRun, diffRuns } from '../wiki/review/sequenceDiff.ts'
-import { changedWords, type Word, wordsOfText } from './changedWords.ts'
+import { changedWords, restOfWord, type Word, wordsOfText } from './changedWords.ts'
 
 const BLOCK_READER = { textOf: storedKey, wordsOf: (node: Node) => wordsOfNode(node.toJSON()) }
 
@@ -21,12 +21,23 @@ export function replaceChanges(tr: Transaction, wanted: Node): void {
   keepCaret(tr, selection)
 }
 
-/** Keeps the caret before words that `tr` has added there. Behind words that it has replaced, it goes behind the new ones. */
+/**
+ * Keeps the caret before words that `tr` has added there. Behind words that it has replaced, it goes behind the new ones:
+ * the next letters would tear a word if the caret came to stand inside it.
+ */
 export function keepCaret(tr: Transaction, selection: Selection): void {
   if (!tr.docChanged || !(selection instanceof TextSelection)) return
-  const { mapping, doc } = tr
-  const now = (place: number) => doc.resolve(mapping.map(place, mapping.mapResult(place, -1).deletedBefore ? 1 : -1))
+  const { mapping, doc, before } = tr
+  function now(place: number): ResolvedPos {
+    const moved = mapping.map(place, mapping.mapResult(place, -1).deletedBefore ? 1 : -1)
+    return doc.resolve(restOfWordAt(before, place) > 0 ? moved : moved + restOfWordAt(doc, moved))
+  }
   tr.setSelection(TextSelection.between(now(selection.anchor), now(selection.head), -1))
+}
+
+function restOfWordAt(doc: Node, place: number): number {
+  const { nodeBefore, nodeAfter } = doc.resolve(place)
+  return restOfWord(nodeBefore?.text, nodeAfter?.text)
 }
 
 /** Changes the node at `position` into `wanted`. An empty line that holds `caret` stays. */

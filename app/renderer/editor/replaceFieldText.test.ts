@@ -19,6 +19,7 @@ test.each([
   ],
   ['the word behind it changes, to which no blank leads yet', 'One boat|Two lakes.', 'One boat|Three lakes.'],
   ['one word at the top of its very long line changes', `Cold ${LONG_TEXT}End|.`, `Warm ${LONG_TEXT}End|.`],
+  ['the word before it gets a new end', 'the surfac| water', 'the surface| water'],
   ['its own word is replaced', 'I sw|im far', 'I walk| far'],
   ['the text is removed', 'sw|im', '|'],
 ])('the caret stays with its words when %s', (_name, before, after) => {

@@ -2,7 +2,7 @@
 // the words around them, and the caret's line stays where it is on the screen.
 
 import { blockPartners } from '../wiki/review/blockPartners.ts'
-import { changedWords, wordsOfText } from './changedWords.ts'
+import { changedWords, restOfWord, wordsOfText } from './changedWords.ts'
 
 export function replaceFieldText(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
   const { value, selectionDirection, scrollTop, scrollHeight } = field
@@ -36,7 +36,14 @@ function linesOf(text: string): Array<{ words: string; start: number }> {
   return [...text.matchAll(/.*\S.*/g)].map(({ 0: words, index: start }) => ({ words, start }))
 }
 
+/** A place between two words never comes to lie inside a new one: the next letters would tear it. */
 function placeInLine(text: string, old: string, place: number): number {
+  const now = placeBesideWords(text, old, place)
+  const wasInWord = restOfWord(old.slice(0, place), old.slice(place)) > 0
+  return wasInWord ? now : now + restOfWord(text.slice(0, now), text.slice(now))
+}
+
+function placeBesideWords(text: string, old: string, place: number): number {
   const run = changedWords(wordsOfText(old), wordsOfText(text)).findLast(({ from }) => from < place)
   if (!run) return place
   const { from, to, bFrom, bTo } = run
