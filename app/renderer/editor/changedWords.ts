@@ -16,8 +16,9 @@ export function wordsOfText(text: string): Word[] {
 
 /** Returns how many letters a word has left where these texts meet: none if they meet between two words. */
 export function restOfWord(before = '', behind = ''): number {
-  const [word = ''] = wordTokens(before.slice(-1) + behind)
-  return before && word.trim() ? word.length - 1 : 0
+  // "don't" is one word to the user, although its two halves are compared by themselves.
+  const [word = ''] = /^[\w\u00C0-\u024F]+(?:['’][\w\u00C0-\u024F]+)*/.exec(before.slice(-1) + behind) ?? []
+  return before && word ? word.length - 1 : 0
 }
 
 /** Returns the runs in which the texts differ, as places in both. Texts too long to compare differ as a whole. */

@@ -30,6 +30,7 @@ test.each([
   ['a block above', 'One.\n\nTwo‸.', 'New.\n\nOne.\n\nTwo.', 'New.\n\nOne.\n\nTwox.'],
   ['a word before the caret', 'The old lake‸ is cold.', 'The new lake is cold.', 'The new lakex is cold.'],
   ['letters at the end of the word before it', 'The surfac‸ water.', 'The surface water.', 'The surfacex water.'],
+  ['an apostrophe in the word before it', 'They do‸ swim.', "They don't swim.", "They don'tx swim."],
   ['words at the caret', 'One.‸', 'One. Two.', 'One.x Two.'],
   [
     'words on both sides of it, some of them alike',
