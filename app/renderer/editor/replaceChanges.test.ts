@@ -11,8 +11,8 @@ const read = (markdown: string): Node => wikiEditorSchema().nodeFromJSON(markdow
 
 const LONG_TEXT = 'Water and ice. '.repeat(800)
 
-/** Types after a change at the caret, which is written as "‸". The typed text shows where it has come to. */
-function typeAfter(before: string, after: string, typed = 'x'): string {
+/** The caret is written as "‸". */
+function stateOf(before: string): EditorState {
   const doc = read(before.replace('‸', 'CARET'))
   let caret = 0
   doc.descendants((node, pos) => {
@@ -20,8 +20,12 @@ function typeAfter(before: string, after: string, typed = 'x'): string {
   })
   const marked = EditorState.create({ doc })
   const start = marked.tr.delete(caret, caret + 5)
-  const state = EditorState.create({ doc: start.doc, selection: TextSelection.create(start.doc, caret) })
-  const { tr } = state
+  return EditorState.create({ doc: start.doc, selection: TextSelection.create(start.doc, caret) })
+}
+
+/** Types at the caret after a change. The typed text shows where it has come to. */
+function typeAfter(before: string, after: string, typed = 'x'): string {
+  const { tr } = stateOf(before)
   replaceChanges(tr, read(after))
   return docToMarkdown(tr.insertText(typed).doc.toJSON())
 }
@@ -83,6 +87,18 @@ test.each([
   ['its heading to a paragraph', 'One.\n\n## Two‸', 'One.\n\nTwo', 'One.\n\nTwox'],
 ])('the caret stays where it is, or near, while another writer changes %s', (_name, before, after, typed) => {
   expect(typeAfter(before, after)).toBe(typed)
+})
+
+test.each([
+  ['a blank', 'Some‸ geese.', 'Some\n\ngeese swim.', 'Some geese swim.'],
+  ['a blank and a link', 'Some‸ [[geese]].', 'Some\n\n[[geese]] swim.', 'Some [[geese]] swim.'],
+  ['a line end that the file no longer holds', 'Some‸\ngeese.', 'Some\n\ngeese swim.', 'Some  \ngeese swim.'],
+  ['a line end that the file still holds', 'Some‸\ngeese.', 'Some\n\n\\\ngeese swim.', 'Some  \ngeese swim.'],
+  ['wide blanks, which the file holds', '湖水‸　　很冷。', '湖水\n\n很深。', '湖水很深。'],
+])('Enter can be taken back in front of %s, whatever another writer has changed', (_name, before, after, joined) => {
+  const { tr, selection } = stateOf(before)
+  replaceChanges(tr.split(selection.head), read(after))
+  expect(docToMarkdown(tr.join(selection.head + 1).doc.toJSON())).toBe(joined)
 })
 
 const BLOCKS = [

@@ -12,8 +12,8 @@ import { changedWords, restOfWord, type Word, wordsOfText } from './changedWords
 const BLOCK_READER = { textOf: storedKey, wordsOf: (node: Node) => wordsOfNode(node.toJSON()) }
 
 /**
- * Changes the document of `tr` into `wanted`, but keeps what no file can hold: blanks at the end of a paragraph, and
- * the empty line in which the user is about to write.
+ * Changes the document of `tr` into `wanted`, but keeps what no file can hold: blanks around a paragraph, and the empty
+ * line in which the user is about to write.
  */
 export function replaceChanges(tr: Transaction, wanted: Node): void {
   const { selection } = tr
@@ -91,9 +91,13 @@ function replaceChildren(tr: Transaction, old: Node, wanted: Node, start: number
 }
 
 function replaceWords(tr: Transaction, old: Node, wanted: Node, start: number): void {
-  const content = blanksAtEnd(wanted) > 0 ? old.content : withoutBlanksAtEnd(old)
+  const [blanks, newBlanks] = [blanksAround(old), blanksAround(wanted)]
+  // A line feed that begins a paragraph is a hard break in the file.
+  const isHeld = newBlanks.before > 0 || wanted.firstChild?.type.name === 'hardBreak'
+  const begin = isHeld ? 0 : blanks.before
+  const content = old.content.cut(begin, old.content.size - (newBlanks.behind > 0 ? 0 : blanks.behind))
   for (const { from, to, bFrom, bTo } of changedWords(wordsIn(content), wordsIn(wanted.content)).reverse()) {
-    replaceLetters(tr, content.cut(from, to), wanted.content.cut(bFrom, bTo), start + from)
+    replaceLetters(tr, content.cut(from, to), wanted.content.cut(bFrom, bTo), start + begin + from)
   }
 }
 
@@ -126,16 +130,23 @@ function storedKey(node: Node): string {
   const { [SOURCE_ATTRIBUTES[node.type.name] ?? '']: _source, ...attrs } = node.attrs
   const own = JSON.stringify([node.type.name, attrs, node.marks])
   if (node.isLeaf) return own + (node.text ?? '')
-  return `${own}<${withoutBlanksAtEnd(node).content.map(storedKey).join('')}>`
+  return `${own}<${withoutBlanksAround(node).content.map(storedKey).join('')}>`
 }
 
-function withoutBlanksAtEnd(node: Node): Fragment {
-  return node.isTextblock ? node.content.cut(0, node.content.size - blanksAtEnd(node)) : node.content
+function withoutBlanksAround(node: Node): Fragment {
+  const { before, behind } = blanksAround(node)
+  return node.content.cut(before, node.content.size - behind)
 }
 
-/** Returns how many blanks end the node. A file does not hold them, except in code. */
-function blanksAtEnd({ lastChild, type }: Node): number {
-  return lastChild?.text === undefined || type.spec.code ? 0 : lastChild.text.length - lastChild.text.trimEnd().length
+/**
+ * Returns how many blanks begin and end the node. A file does not hold them, except in code. Wide blanks, with which a
+ * Chinese paragraph may begin, are in the file.
+ */
+function blanksAround({ content, type, isTextblock }: Node): { before: number; behind: number } {
+  if (!isTextblock || type.spec.code) return { before: 0, behind: 0 }
+  const [first, last] = [content.firstChild?.text ?? '', content.lastChild?.text ?? '']
+  const behind = last.length - last.trimEnd().length
+  return { before: Math.min(first.search(/[^ \t\n]|$/), content.size - behind), behind }
 }
 
 function isEmptyLine(node: Node): boolean {
