@@ -243,6 +243,25 @@ test('Stop does not wait for a slow tool, and drops a message that the model has
   ])
 })
 
+test('the model gets its half answer with the next message, unless the service has filtered that answer', async () => {
+  const { host, start } = await setUpChat()
+  const filtered = { content: '不该说的', finishReason: 'content_filter' }
+  const chat = await start([{ reasoning: '想一想', content: '一半', answerAfter: NEVER }, filtered, '好'])
+  await host.ask('send', { text: '一', attachments: [] })
+  await host.eventsUntil('text')
+  await host.ask('stop', {})
+  await host.eventsUntil('done')
+  await host.say('接着说')
+  await host.say('三')
+  expect(chat.requests.at(-1)?.messages).toMatchObject([
+    { role: 'system' },
+    { role: 'user' },
+    { role: 'assistant', content: '一半', reasoning_content: '想一想' },
+    { role: 'user' },
+    { role: 'user' },
+  ])
+})
+
 test('Stop works while a turn is being prepared, even if the application does not say where the user is', async () => {
   const { host, start } = await setUpChat({ app: () => NEVER })
   const chat = await start([{ answerAfter: NEVER }])
