@@ -358,13 +358,14 @@ test("an older topic's note becomes one summary, word for word, however often th
   expect(readdirSync(join(wiki.root, '输出'))).toHaveLength(3)
 })
 
-test('a page on its own is edited as source, and keeps its header and line ends', async () => {
+test('a page on its own is edited as source, which Tab does not leave, and keeps its header and line ends', async () => {
   const rel = 'concepts/Thaw.md'
   wiki.write(rel, '---\r\n# mine\r\ntopic: Lakes\r\n---\r\nIn __March__\r\n')
   await page.reload()
   await wiki.open('Thaw')
   await button('Edit source').click()
   await page.getByRole('textbox', { name: 'Edit source' }).press('Control+End')
+  await page.keyboard.press('Tab')
   await page.keyboard.type('.\n\n## Why')
   await button('Back to rich text').click()
   await page.getByRole('heading', { name: 'Why' }).waitFor()

@@ -42,6 +42,19 @@ test('Tab indents code, and does not lead out of a list whose item has nowhere t
   expect([page.text(), tab.defaultPrevented]).toEqual(['```\n    code\n```\n\n- item', true])
 })
 
+test('Tab does nothing in a paragraph, and leads on to the menu above selected words', async () => {
+  const page = await mountEditor('Green water')
+  async function staysInText(): Promise<boolean> {
+    const tab = new KeyboardEvent('keydown', { key: 'Tab', bubbles: true, cancelable: true })
+    await page.run(() => page.editor.view.dom.dispatchEvent(tab))
+    return tab.defaultPrevented
+  }
+  await page.placeCaret('water')
+  expect(await staysInText()).toBe(true)
+  await page.run(() => page.editor.commands.selectAll())
+  expect([await staysInText(), page.changes]).toEqual([false, []])
+})
+
 test('Tab changes nothing when the selection leads out of the code', async () => {
   const page = await mountEditor('```\n  code\n```\n\nSee [[Lake]]')
   const [from, to] = [1, page.editor.state.doc.content.size - 1]

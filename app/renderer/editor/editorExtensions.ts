@@ -14,7 +14,7 @@ import { typeBesideNode } from './nodes/typeBesideNode.ts'
 import { typedAtoms } from './nodes/typedAtoms.ts'
 import { reviewLive } from './review/liveReview.ts'
 import { reviewMarks } from './review/reviewDecorations.ts'
-import { tabBeyondCode, tabInList } from './tabKey.ts'
+import { tabBeyondCode, tabInText } from './tabKey.ts'
 import { blockCaret } from './tables/blockCaret.ts'
 import { tableKeys } from './tables/tableActions.ts'
 
@@ -50,7 +50,7 @@ export function editorExtensions(
     typeBesideNode,
     tableKeys,
     blockCaret,
-    tabInList,
+    tabInText,
     tabBeyondCode,
     Placeholder.configure({ placeholder: () => i18n.t('editor:editor.placeholder') }),
     ...(latest.current.reviewMark ? [reviewMarks.configure({ mark: latest.current.reviewMark })] : []),

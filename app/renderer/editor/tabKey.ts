@@ -1,17 +1,17 @@
-// Tab never surprises: it neither leads out of a list nor turns text into code.
+// Tab never surprises: it neither takes the user's next words out of the text nor turns text into code.
 
 import { type Editor, Extension } from '@tiptap/core'
 
 /**
- * Tab in a list item that cannot be indented does nothing. The browser would move the focus to the next button, and the
- * user's next words with it.
+ * Tab without a selection does nothing where no list, table or code uses it. The browser would move the focus to the
+ * next button, and the user's next words with it. With selected words it does so, to the menu above them.
  */
-export const tabInList = Extension.create({
-  name: 'tabInList',
-  // The lists' own keys come first.
+export const tabInText = Extension.create({
+  name: 'tabInText',
+  // The keys of lists, tables and code come first.
   priority: 10,
   addKeyboardShortcuts: () => ({
-    Tab: ({ editor }) => editor.isActive('listItem') || editor.isActive('taskItem'),
+    Tab: ({ editor }) => editor.state.selection.empty || editor.isActive('listItem') || editor.isActive('taskItem'),
   }),
 })
 

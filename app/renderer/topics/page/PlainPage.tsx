@@ -116,6 +116,7 @@ function SourceText({ document }: { document: PageDocument }) {
           isComposing.current = false
           report(event.currentTarget)
         }}
+        onKeyDown={(event) => event.key === 'Tab' && !event.shiftKey && event.preventDefault()}
         // The letters of a word that an input method is composing belong to the page only once the word has ended.
         onChange={(event) => isComposing.current || report(event.currentTarget)}
         className="flex-1 resize-none pt-8 pb-24 font-mono text-ui leading-6 outline-none"
