@@ -26,6 +26,8 @@ beforeAll(async () => {
     Bubbles: 'Still water\n\n$$\nx^2\n$$\n\nEnd\n',
     Dragging: 'Top\n\n$$\nx^2\n$$\n\nBottom\n',
     Tables: `${TABLE}\n\nMiddle\n\n${TABLE}\n`,
+    List: 'Start\n\n- a\n',
+    Code: 'Start\n\n```\na\n```\n',
     Hostile: [
       '<script>window.ran = 1</script>',
       '<img src="x" onerror="window.ran = 1">',
@@ -173,6 +175,17 @@ test('tables are edited by their handles, and text can be typed before the first
   await editor.locator('.ProseMirror-gapcursor').waitFor({ state: 'attached' })
   await page.keyboard.type('Below')
   await saved('Tables').toBe(`Above\n\n| a | b |\n| --- | --- |\n| x\\|y |  |\n\nMiddle!\n\n${TABLE}\n\nBelow\n`)
+})
+
+test.each([
+  ['List', 'in its last line', '- a!\n'],
+  ['Code', 'on a line of its own behind code', '```\n\n!\n'],
+])('a click in the white below the page "%s" puts the caret %s', async (title, _place, end) => {
+  const editor = await open(title, 'Start')
+  const { x, y, height } = (await editor.boundingBox()) ?? expect.unreachable()
+  await page.mouse.click(x + 100, y + height + 100)
+  await page.keyboard.type('!')
+  await saved(title).toMatch(new RegExp(`${end}$`))
 })
 
 test('no script runs from a page or a paste, and a broken formula is marked as broken', async () => {

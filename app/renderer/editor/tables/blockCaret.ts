@@ -1,5 +1,6 @@
 // Lets the caret stand before a block that has no place for it at its start (a formula, a module, code, a table), so
-// that text can be written above it. A click in the margin puts the caret on that line.
+// that text can be written above it. A click in the margin puts the caret on that line, and one below the text puts it
+// at the end.
 
 import { type Editor, Extension } from '@tiptap/core'
 import { GapCursor } from '@tiptap/pm/gapcursor'
@@ -107,8 +108,8 @@ function placeGap(tr: Transaction, pos: number): void {
 }
 
 /**
- * Puts the caret on the line beside which the user clicks. Call this for every mouse-down in the window. Returns
- * whether it was one in the margin beside the text.
+ * Puts the caret on the line beside which the user clicks, and below the text at its end. Call this for every
+ * mouse-down in the window. Returns whether it was one in the white around the text.
  */
 export function clickBesideBlock({ view, state, isEditable }: Editor, event: MouseEvent): boolean {
   const { target, clientX, clientY } = event
@@ -116,14 +117,23 @@ export function clickBesideBlock({ view, state, isEditable }: Editor, event: Mou
   if (!(target instanceof Element) || target === view.dom || !target.contains(view.dom)) return false
   const isOnScrollBar = target.scrollHeight > target.clientHeight && event.offsetX >= target.clientWidth
   const { left, right, top, bottom, width } = view.dom.getBoundingClientRect()
-  if (isOnScrollBar || width === 0 || clientY < top || clientY > bottom) return false
-  const hit = view.posAtCoords({ left: Math.min(Math.max(clientX, left + 1), right - 1), top: clientY })
-  if (!hit) return false
+  if (isOnScrollBar || width === 0 || clientY < top) return false
 
   const { tr, doc } = state
-  const block = clientX < left ? caretBlockAt(doc, hit) : null
-  if (block === null) tr.setSelection(Selection.near(doc.resolve(hit.pos)))
-  else placeGap(tr, block)
+  if (clientY > bottom) {
+    // The page would jump if its last line has been scrolled out above.
+    const lastLine = view.coordsAtPos(doc.content.size).bottom - 1
+    if (!view.dom.contains(document.elementFromPoint(left + 1, lastLine))) return false
+    if (!isCaretBlock(doc.lastChild)) tr.setSelection(Selection.atEnd(doc))
+    // The letters of a word that is still being composed would stand in both places.
+    else if (!view.composing) placeGap(tr, doc.content.size)
+  } else {
+    const hit = view.posAtCoords({ left: Math.min(Math.max(clientX, left + 1), right - 1), top: clientY })
+    if (!hit) return false
+    const block = clientX < left ? caretBlockAt(doc, hit) : null
+    if (block === null) tr.setSelection(Selection.near(doc.resolve(hit.pos)))
+    else placeGap(tr, block)
+  }
   event.preventDefault()
   view.dispatch(tr.scrollIntoView())
   view.focus()
