@@ -16,7 +16,7 @@ import { reviewLive } from './review/liveReview.ts'
 import { reviewMarks } from './review/reviewDecorations.ts'
 import { tabBeyondCode, tabInText } from './tabKey.ts'
 import { blockCaret } from './tables/blockCaret.ts'
-import { tableKeys } from './tables/tableActions.ts'
+import { headerRow, tableKeys } from './tables/tableActions.ts'
 
 interface EditorRequests {
   onSuggestingChange(isOpen: boolean): void
@@ -49,6 +49,7 @@ export function editorExtensions(
     typedAtoms,
     typeBesideNode,
     tableKeys,
+    headerRow,
     blockCaret,
     tabInText,
     tabBeyondCode,

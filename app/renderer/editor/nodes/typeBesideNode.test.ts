@@ -30,7 +30,7 @@ test('Enter keeps a link that is selected in a list', async () => {
 test.each([
   ['a word goes behind a selected link', 'See [[Ice]] here', 5, 'x', 'See [[Ice]]x here'],
   ['a word goes behind a selected table', `${TABLE}\n\nb`, 0, 'x', `${TABLE}\n\nx\n\nb`],
-  ['a copied cell goes into the selected ones', TABLE, 0, '<table><td>x</td></table>', '|  |\n| --- |\n| x |\n| x |'],
+  ['a copied cell goes into the selected ones', TABLE, 0, '<table><td>x</td></table>', '| x |\n| --- |\n| x |'],
 ])('when pasted, %s', async (_claim, body, position, html, expected) => {
   const page = await mountEditor(body)
   const clipboardData = { getData: (type: string) => (type === 'text/html' ? html : ''), files: [] }

@@ -1,10 +1,12 @@
 // The actions of a table's buttons and keys. Each action is one step of the history, and returns whether it ran.
 
 import { type Editor, Extension } from '@tiptap/core'
+import { Plugin } from '@tiptap/pm/state'
 import { deleteCellSelection, TableMap } from '@tiptap/pm/tables'
 import { i18n } from '../../i18n/index.ts'
 import { deleteWithUndo } from '../undoableDeletion.ts'
 import {
+  isTable,
   placeCursorInCell,
   type TableSelectionInfo,
   type TableSelectionMode,
@@ -68,6 +70,29 @@ export const tableKeys = Extension.create({
   onBlur() {
     collapseTableSelection(this.editor)
   },
+})
+
+/**
+ * Makes the first row of every table its header, also after a paste or a deletion. Markdown has no other table: an
+ * empty row would be written above it.
+ */
+export const headerRow = Extension.create({
+  name: 'headerRow',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      appendTransaction(transactions, _before, { doc, schema, tr }) {
+        if (!transactions.some(({ docChanged }) => docChanged)) return null
+        doc.descendants((node, pos) => {
+          const cells = isTable(node) ? node.firstChild : null
+          cells?.forEach(({ type, attrs }, offset) => {
+            if (type.name === 'tableCell') tr.setNodeMarkup(pos + 2 + offset, schema.nodes.tableHeader, attrs)
+          })
+          return !node.isTextblock
+        })
+        return tr.docChanged ? tr : null
+      },
+    }),
+  ],
 })
 
 /**
