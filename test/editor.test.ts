@@ -9,11 +9,9 @@ import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
 const PATIENCE = { timeout: 15_000 }
 const TABLE = '| a | b |\n| --- | --- |\n| c | d |\n| e | f |'
 
-const pictures = createServer((_request, response) =>
-  response
-    .setHeader('Content-Type', 'image/svg+xml')
-    .end('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>'),
-)
+const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>'
+
+const pictures = createServer((_request, response) => response.setHeader('Content-Type', 'image/svg+xml').end(PICTURE))
 let wiki: WikiWindow
 let page: Page
 let devTools: CDPSession
@@ -28,6 +26,7 @@ beforeAll(async () => {
     Tables: `${TABLE}\n\nMiddle\n\n${TABLE}\n`,
     List: 'Start\n\n- a\n',
     Code: 'Start\n\n```\na\n```\n',
+    Picture: 'Start\n\n![](lake.svg)\n',
     Hostile: [
       '<script>window.ran = 1</script>',
       '<img src="x" onerror="window.ran = 1">',
@@ -36,7 +35,7 @@ beforeAll(async () => {
     ].join('\n\n'),
   }
   const files = Object.fromEntries(Object.entries(pages).map(([title, text]) => [`输出/${title}.md`, text]))
-  wiki = await startWithWiki({ files: { ...files, 'concepts/湖水.md': 'Green.\n' } })
+  wiki = await startWithWiki({ files: { ...files, '输出/lake.svg': PICTURE, 'concepts/湖水.md': 'Green.\n' } })
   page = wiki.app.page
   devTools = await page.context().newCDPSession(page)
 })
@@ -186,6 +185,14 @@ test.each([
   await page.mouse.click(x + 100, y + height + 100)
   await page.keyboard.type('!')
   await saved(title).toMatch(new RegExp(`${end}$`))
+})
+
+test('a picture stays visible in a passage that is kept for the assistant', async () => {
+  const editor = await open('Picture', 'Start')
+  const colourOn = (element: Locator) =>
+    element.evaluate((each) => getComputedStyle(each, '::highlight(kept-selection)').backgroundColor)
+  expect(await colourOn(editor.getByText('Start'))).not.toBe('rgba(0, 0, 0, 0)')
+  expect(await colourOn(editor.locator('.node-image img').first())).toBe('rgba(0, 0, 0, 0)')
 })
 
 test('no script runs from a page or a paste, and a broken formula is marked as broken', async () => {
