@@ -112,6 +112,12 @@ test.each([
     /^Ice.*measured\.$/,
   ],
   [
+    'chapters, headings and terms are kept, whose ids repeat their titles',
+    `<p>${ENGLISH}</p><div class="sect1" id="sidebars"><h2><span id="Comments">Comments</span></h2><p>${ENGLISH}</p>
+    <h4 id="related-work">Related work</h4><p>${ENGLISH}</p><dl><dt id="headers">Headers<dd>${ENGLISH}</dl></div>`,
+    /Comments.*Related work.*Headers/s,
+  ],
+  [
     'a short article is kept without the only comment',
     `<p>${ICE}</p><div class="user-comment"><p>First! ${ENGLISH}</p></div>`,
     /^Ice came late.*December\.$/,

@@ -13,6 +13,9 @@ import { isOnSite } from './webSites.ts'
 /** What stands beside the text of a page. A chapter has a header and notes of its own. */
 const BESIDE_TEXT = `script, style, noscript, form, [role=dialog],
   :is(header, footer, aside):not(main *, article *, section *)`
+/** The ids of chapters, headings and terms repeat their titles. */
+const TITLED = `section, article, .section, .subsection, .sect1, .sect2, [class$="-level-extent"], dt,
+  :is(h1, h2, h3, h4, h5, h6), :is(h1, h2, h3, h4, h5, h6) span`
 /** The classes of an opinion piece can call it a comment, too: blogs name its category there. */
 const OPINION = `[id*=commentary i], [class*=commentary i], [class~=tone-comment i], [class~=category-comment i],
   [class*=" category-comment-" i]`
@@ -73,8 +76,8 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
   const { Readability } = await import('@mozilla/readability')
   // The extractor may take the whole body, with its menus.
   for (const menu of page.querySelectorAll('nav, [role=navigation]')) menu.remove()
-  // The id of a chapter repeats its title. The extractor would leave out one on "Comments", "Headers" or "Menus".
-  for (const chapter of page.querySelectorAll('section, article, .section, h2, h3')) chapter.removeAttribute('id')
+  // The extractor would leave out a chapter on "Comments", "Headers" or "Menus".
+  for (const titled of page.querySelectorAll(TITLED)) titled.removeAttribute('id')
   // Manuals write "<a id=…/>", which HTML does not close: all that follows would count as a link.
   for (const anchor of page.querySelectorAll('a:not([href])')) anchor.replaceWith(...anchor.childNodes)
   // The extractor would also leave out their boxes.
