@@ -112,6 +112,31 @@ test.each([
     /^Ice.*measured\.$/,
   ],
   [
+    'an opinion piece keeps its text, whose class ends in "-tone-comment"',
+    `<h1>Lake</h1><p>${ICE}</p><div class="main--tone-comment"><p>${ENGLISH}</p><p>${ENGLISH}</p></div>`,
+    /^Ice.*measured\.$/,
+  ],
+  [
+    'a post that is open for comments keeps its text',
+    `<h1>Lake</h1><p>${ICE}</p><div class="post hentry comments-open"><p>${ENGLISH}</p></div>`,
+    /^Ice.*measured\.$/,
+  ],
+  [
+    'an opinion piece that holds the title keeps its text, however long the imprint below it',
+    `<div class="story-comment"><h1>Lake</h1><p>${ENGLISH}</p><p>${ENGLISH}</p></div><p>${IMPRINT.repeat(8)}</p>`,
+    /^The lake/,
+  ],
+  [
+    'a short article is kept without the teasers of opinion pieces',
+    `<p>${ICE}</p><div class="item--tone-comment"><h3>Ferries</h3><p>${ENGLISH}</p></div>`,
+    /^Ice came late.*December\.$/,
+  ],
+  [
+    'a short article is kept without a comment that is marked as an entry, too',
+    `<p>${ICE}</p><div class="hentry comment"><p>First! ${ENGLISH}</p></div>`,
+    /^Ice came late.*December\.$/,
+  ],
+  [
     'chapters, headings and terms are kept, whose ids repeat their titles',
     `<p>${ENGLISH}</p><div class="sect1" id="sidebars"><h2><span id="Comments">Comments</span></h2><p>${ENGLISH}</p>
     <h4 id="related-work">Related work</h4><p>${ENGLISH}</p><dl><dt id="headers">Headers<dd>${ENGLISH}</dl></div>`,

@@ -16,12 +16,16 @@ const BESIDE_TEXT = `script, style, noscript, form, [role=dialog],
 /** The ids of chapters, headings and terms repeat their titles. */
 const TITLED = `section, article, .section, .subsection, .sect1, .sect2, [class$="-level-extent"], dt,
   :is(h1, h2, h3, h4, h5, h6), :is(h1, h2, h3, h4, h5, h6) span`
-/** The classes of an opinion piece can call it a comment, too: blogs name its category there. */
-const OPINION = `[id*=commentary i], [class*=commentary i], [class~=tone-comment i], [class~=category-comment i],
-  [class*=" category-comment-" i]`
-const MARKED_AS_COMMENT = `:is([id*=comment i], [class*=comment i]):not(${OPINION}, :has(h1))`
-/** The comments of visitors. Code has comments, too, but in smaller elements, and what holds the title is the article. */
-const COMMENTS = `:is(div, section, article, aside, ol, ul, li)${MARKED_AS_COMMENT}`
+/** Code has comments, too, but in smaller elements. */
+const MARKED_AS_COMMENT = ':is(div, section, article, aside, ol, ul, li):is([id*=comment i], [class*=comment i])'
+/**
+ * The classes of an opinion piece can call it a comment, too: blogs name its category there. Its teasers on other pages
+ * have the same classes, but no two paragraphs. What holds the title is the article.
+ */
+const OPINION = `:is([id*=commentary i], [class*=commentary i], [class~=tone-comment i], [class*=category-comment i],
+  :is([class$="-tone-comment" i], [class*="-tone-comment " i]):has(p ~ p), .post.hentry, :has(h1))`
+/** The comments of visitors. */
+const COMMENTS = `${MARKED_AS_COMMENT}:not(${OPINION})`
 /** The extractor may take one section of a long page for all of it. It must find at least this share of the page's text. */
 const LEAST_SHARE = 1 / 5
 /** A page with fewer letters above its comments consists of them. */
@@ -83,6 +87,10 @@ async function parseArticle(link: string): Promise<QuickParseResult> {
   // The extractor would also leave out their boxes.
   for (const box of page.querySelectorAll('.section .sidebar')) box.removeAttribute('class')
   removeComments(page)
+  // The extractor would leave out an opinion piece, too.
+  for (const piece of page.querySelectorAll(`${MARKED_AS_COMMENT}${OPINION}:has(h1, p ~ p)`)) {
+    piece.removeAttribute('class')
+  }
   const whole = page.body.cloneNode(true) as HTMLElement
   for (const beside of whole.querySelectorAll(`${BESIDE_TEXT}, ${COMMENTS}`)) beside.remove()
   const article = new Readability(page).parse() // changes `page`, so all else was read before
