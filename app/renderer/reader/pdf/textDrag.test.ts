@@ -54,10 +54,28 @@ test.each([
     [101, 440],
     'TIDAL gates protect harbours. Closing them costs money, ',
   ],
-])('a drag %s selects its text', (_, clientY, [start, ...moves], text) => {
+])('a drag %s selects its text', (_, clientY, xs, text) => {
+  expect(dragged(clientY, xs)).toBe(text)
+})
+
+test('a drag along the lower edge of a line selects single letters, although the next line covers that edge', () => {
+  const textAt = (x: number, y: number) => {
+    const index = PIECES.findLastIndex(([, left, right, top, bottom]) => x > left && x < right && y > top && y < bottom)
+    return document.querySelectorAll('span')[index]?.firstChild
+  }
+  // Each letter is 10 pixels wide.
+  const caretPositionFromPoint = (x: number, y: number) => ({
+    offsetNode: textAt(x, y),
+    offset: Math.round(x / 10) - 10,
+  })
+  Object.assign(document, { caretPositionFromPoint })
+  expect(dragged(47, [120, 161])).toBe('head')
+})
+
+function dragged(clientY: number, [start, ...moves]: readonly number[]): string | undefined {
   const mouse = (type: string, clientX = 0) => new MouseEvent(type, { clientX, clientY })
   followDrag(document.querySelector('div') as HTMLElement, mouse('mousedown', start))
   for (const x of moves) window.dispatchEvent(mouse('mousemove', x))
   window.dispatchEvent(mouse('mouseup'))
-  expect(getSelection()?.toString()).toBe(text)
-})
+  return getSelection()?.toString()
+}

@@ -81,9 +81,12 @@ function caretNear(scroller: HTMLElement, pointer: MouseEvent, previous?: Elemen
   if (!piece) return null
 
   const { left, right, top, bottom } = boxOf(piece)
-  // A pixel further inside, the caret would be before a last letter that is narrow.
-  const at = document.caretPositionFromPoint(within(x, left + 0.1, right - 0.1), within(y, top + 1, bottom - 1))
-  if (at && piece.contains(at.offsetNode)) return { piece, node: at.offsetNode, offset: at.offset }
+  // Where lines are set very tight, the next one covers the lower part of this one.
+  for (const height of [within(y, top + 1, bottom - 1), (top + bottom) / 2]) {
+    // A pixel further inside, the caret would be before a last letter that is narrow.
+    const at = document.caretPositionFromPoint(within(x, left + 0.1, right - 0.1), height)
+    if (at && piece.contains(at.offsetNode)) return { piece, node: at.offsetNode, offset: at.offset }
+  }
   // Something covers the piece, or it is just outside the view.
   const isBehind = y > bottom || (y >= top && x > (left + right) / 2)
   return { piece, node: piece, offset: isBehind ? piece.childNodes.length : 0 }
