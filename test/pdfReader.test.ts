@@ -93,6 +93,26 @@ test('text is selected from one page to the next, and copied with its source', a
   ])
 })
 
+test('a page grows when the user enlarges the window, although the sidebar takes more of it', async () => {
+  const { page } = app
+  await openPonds()
+  const pageWidth = () =>
+    page.evaluate(() => Number(document.querySelector('.pdf-page')?.getBoundingClientRect().width) * devicePixelRatio)
+  const before = await pageWidth()
+  // So the browser's zoom shows itself to the page. Its keys do not reach a window that is driven by a test.
+  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  const driver = await page.context().newCDPSession(page)
+  await driver.send('Emulation.setDeviceMetricsOverride', {
+    width: Math.round(width / 1.5),
+    height: Math.round(height / 1.5),
+    deviceScaleFactor: 1.5,
+    mobile: false,
+  })
+  await expect.poll(pageWidth).toBeGreaterThan(before * 1.2)
+  await driver.send('Emulation.clearDeviceMetricsOverride')
+  await page.getByRole('button', { name: 'Overview' }).click()
+})
+
 test('a file that has been moved away says so', async () => {
   renameSync(join(app.home, 'Ponds.pdf'), join(app.home, 'Elsewhere.pdf'))
   await choosePonds()

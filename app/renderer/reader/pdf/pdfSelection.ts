@@ -37,7 +37,8 @@ function followSelection(onChange: () => void): () => void {
 export function selectionHandlers(bookId: string, hasWord: HasWord, onSelect: (selection: ReaderSelection) => void) {
   function onMouseDown(event: MouseEvent<HTMLElement>): void {
     const { currentTarget: scroller, target, nativeEvent } = event
-    const isOnScrollBar = target === scroller && nativeEvent.offsetX >= scroller.clientWidth
+    const { offsetX, offsetY } = nativeEvent
+    const isOnScrollBar = target === scroller && (offsetX >= scroller.clientWidth || offsetY >= scroller.clientHeight)
     if (event.button !== 0 || isOnScrollBar) return
     cancelAnimationFrame(waiting)
     // The browser handles further clicks: two select a word and three a line, as everywhere.

@@ -9,6 +9,8 @@ import { type Extent, moveWindow, type PageWindow, pagesInView, windowAround } f
  */
 const RESIZE_REST_MS = 160
 const PAGE_GAP_PX = 8
+/** A window's frame makes the window a little wider than its content, too. */
+const LEAST_ZOOM = 1.05
 
 export interface ScrolledPages extends PageWindow {
   /** The column's width in device pixels, which the pictures have to match. Zero before it is laid out. */
@@ -42,13 +44,17 @@ export function useScrolledPages(
   useLayoutEffect(() => {
     const scroller = scrollerRef.current as HTMLElement
     let timer: number | undefined
+    // Asked only now: while the window changes its size, its inner and its outer width do not fit each other.
+    const zoom = zoomOfWindow()
     const observer = new ResizeObserver(([entry]) => {
-      const width = entry?.contentRect.width ?? 0
+      const width = (entry?.contentRect.width ?? 0) * zoom
       if (width === 0) return
       scroller.style.setProperty('--column', `${width}`)
       scroller.style.setProperty('--device-pixel', `${1 / pixelRatio}px`)
       const { top, bottom } = extentOf(scroller, place.current.page)
       scroller.scrollTop = top + place.current.passed * (bottom - top)
+      // A page that is wider than its column shows its text rather than its left margin.
+      scroller.scrollLeft = (scroller.scrollWidth - scroller.clientWidth) / 2
       onScroll()
 
       const draw = () => setSharpFor(width * pixelRatio)
@@ -88,6 +94,12 @@ function usePixelRatio(): number {
     return () => query.removeEventListener('change', update)
   }, [ratio])
   return ratio
+}
+
+/** Returns how much the user has enlarged the window's content. The pages grow with it, although their column shrinks. */
+function zoomOfWindow(): number {
+  const factor = outerWidth / innerWidth
+  return factor > LEAST_ZOOM ? factor : 1
 }
 
 function pdfPageElement(scroller: HTMLElement, page: number): HTMLElement | null {
