@@ -13,7 +13,16 @@ beforeEach(() => {
   page = document.implementation.createHTMLDocument()
   Object.defineProperty(page.documentElement, 'clientWidth', { value: 100 })
   page.body.innerHTML = `<p id="text">Text</p><a id="note" href="#note">1</a><a id="web" href="https://example.org">Web</a>
-    <a id="wrapped" href="next.xhtml"><p>A whole paragraph</p></a><a id="picture" href="next.xhtml"><img></a>`
+    <a id="wrapped" href="next.xhtml"><p>A whole paragraph</p></a><a id="picture" href="next.xhtml"><img></a>
+    <a id="mark" href="#note"><img></a>`
+  // The link itself is as high as its line, in a title more than the mark.
+  for (const [id, width] of [
+    ['picture', 300],
+    ['mark', 12],
+  ] as const)
+    Object.assign(page.querySelector(`#${id} img`) as Element, {
+      getBoundingClientRect: () => new DOMRect(0, 0, width, 18),
+    })
   attachPageGestures(page, {
     isSelecting: () => isSelecting,
     onTap: () => log.push('tap'),
@@ -41,6 +50,7 @@ test.each([
   ['on a link out of the book', 'web', 86, ['https://example.org']],
   ['on a paragraph inside a link', 'wrapped', 86, ['tap', 'turn 1']],
   ['on a picture inside a link', 'picture', 50, ['tap']],
+  ['on a small picture that marks a note', 'mark', 50, ['#note']],
 ])('a tap %s does what the user expects', (_where, id, clientX, outcome) => {
   expect(tap(id, clientX)).toBe(id !== 'text')
   expect(log).toEqual(outcome)

@@ -7,6 +7,9 @@
 const PREVIOUS_ZONE = 0.15
 const NEXT_ZONE = 0.85
 
+/** A smaller picture inside a link marks a note. */
+const PICTURE_MIN_PX = 40
+
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, div, section, article, blockquote, figure, ul, ol'
 
 /**
@@ -74,5 +77,9 @@ export function attachPageGestures(document: Document, listeners: GestureListene
  * meant for the page.
  */
 function isFollowed(link: Element): boolean {
-  return !link.querySelector(BLOCKS) && link.textContent.trim() !== ''
+  if (link.querySelector(BLOCKS)) return false
+  // The link's own box is as high as the letters beside it, in a title more than the picture.
+  const { width, height } = (link.querySelector('img, svg, image') ?? link).getBoundingClientRect()
+  // An area of a picture has no box.
+  return link.textContent.trim() !== '' || (width > 0 && Math.max(width, height) < PICTURE_MIN_PX)
 }
