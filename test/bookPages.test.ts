@@ -28,6 +28,7 @@ const books: Record<string, EpubOptions> = {
   },
   paragraph: { pages: [`<p>${lake.repeat(100)}</p>`] },
   wide: { pages: [`<div style="min-width: 3000px">${paragraphs(1, 5, lake.repeat(4))}</div>`] },
+  table: { pages: [`<table>${`<tr>${'<td>Mississippi-Missouri</td>'.repeat(9)}</tr>`.repeat(90)}</table>`] },
   // This chapter is too long to be laid out at once.
   dictionary: { pages: [`<div>${paragraphs(1, 150, lake.repeat(20))}</div>`] },
   hostile: {
@@ -130,6 +131,16 @@ test('text that wants to be wider than the page is broken at its edge', async ()
     return Number(contentDocument?.querySelector('p')?.getBoundingClientRect().right) - clientWidth
   })
   expect(overhang).toBeLessThanOrEqual(0)
+})
+
+test('a table wider than the page is drawn just as wide as the page, although it goes on for several', async () => {
+  await open('table')
+  const [table, page] = await bookFrame().evaluate((element) => {
+    const { contentDocument, clientWidth } = element as HTMLIFrameElement
+    return [Number(contentDocument?.querySelector('table')?.getClientRects()[0]?.width), clientWidth]
+  })
+  expect(table).toBeLessThanOrEqual(page)
+  expect(table).toBeGreaterThan(page * 0.9)
 })
 
 const bookFrame = () => app.page.locator('[data-embedded-reader] iframe').first()

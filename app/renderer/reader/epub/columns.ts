@@ -75,6 +75,7 @@ export class Columns implements PageLayout {
       'column-gap': isDown ? '0' : '1em',
       'column-width': isDown ? 'auto' : width,
     })
+    this.#fitTables(isDown ? size.height : size.width - font.fontSize)
     const { scrollWidth, scrollHeight } = this.#root
     this.#count = Math.max(1, Math.ceil(((isDown ? scrollHeight : scrollWidth) - 1) / this.#pitch))
     // The root becomes as long as all its pages: otherwise the last one could not move as far as the others.
@@ -98,6 +99,26 @@ export class Columns implements PageLayout {
     const [x, y] = [left + width / 2, top + height / 2]
     const middle = { right: x, left: this.#size.width - x, down: y }[this.#flow]
     return Math.floor((this.#scrolled + middle) / this.#pitch)
+  }
+
+  /** Draws tables smaller that are wider than the page. They would lie over the next one. */
+  #fitTables(lineLength: number): void {
+    const { writingMode } = getComputedStyle(this.#body)
+    // A table inside another one shrinks with it. An element of another namespace has only the name of a table. One that
+    // is written across the lines, as in vertical books, does not reach the next page.
+    const tables = [...this.#body.querySelectorAll<HTMLElement>('table:not(table table)')].filter(
+      (table) => table.style && getComputedStyle(table).writingMode === writingMode,
+    )
+    for (const table of tables) table.style.removeProperty('zoom')
+    // The box of a table that goes on would be as wide as all its pages.
+    const lengthOf = (element: Element) => Number.parseFloat(getComputedStyle(element).inlineSize)
+    const scales = tables.map((table) => {
+      const length = lengthOf(table)
+      // The table may be indented, as in a list.
+      const room = Math.min(lineLength, lengthOf(table.parentElement as Element) || lineLength)
+      return length > lineLength ? room / length : 1
+    })
+    for (const [index, table] of tables.entries()) if (scales[index] !== 1) impose(table, { zoom: `${scales[index]}` })
   }
 
   /**
