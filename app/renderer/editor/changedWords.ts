@@ -2,7 +2,10 @@
 // stays, and the caret with it.
 
 import { DIFF_MAX_CELLS, type DiffRun, diffRuns } from '../wiki/review/sequenceDiff.ts'
-import { wordTokens } from '../wiki/review/wordTokens.ts'
+import { WORD_LETTERS, wordTokens } from '../wiki/review/wordTokens.ts'
+
+/** "don't" is one word to the user, although its two halves are compared by themselves. */
+const WHOLE_WORD = new RegExp(`^[${WORD_LETTERS}]+(?:['’][${WORD_LETTERS}]+)*`)
 
 /** Words with the same key are equal. `size` is the number of places that the word takes up in its text. */
 export interface Word {
@@ -16,8 +19,7 @@ export function wordsOfText(text: string): Word[] {
 
 /** Returns how many letters a word has left where these texts meet: none if they meet between two words. */
 export function restOfWord(before = '', behind = ''): number {
-  // "don't" is one word to the user, although its two halves are compared by themselves.
-  const [word = ''] = /^[\w\u00C0-\u024F]+(?:['’][\w\u00C0-\u024F]+)*/.exec(before.slice(-1) + behind) ?? []
+  const [word = ''] = WHOLE_WORD.exec(before.slice(-1) + behind) ?? []
   return before && word ? word.length - 1 : 0
 }
 

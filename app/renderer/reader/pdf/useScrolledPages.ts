@@ -44,7 +44,7 @@ export function useScrolledPages(
   useLayoutEffect(() => {
     const scroller = scrollerRef.current as HTMLElement
     let timer: number | undefined
-    // Asked only now: while the window changes its size, its inner and its outer width do not fit each other.
+    // The zoom is not read again below: while the window is resized, its inner and outer width do not fit each other.
     const zoom = zoomOfWindow()
     const observer = new ResizeObserver(([entry]) => {
       const width = (entry?.contentRect.width ?? 0) * zoom
