@@ -26,6 +26,7 @@ beforeAll(async () => {
     Tables: `${TABLE}\n\nMiddle\n\n${TABLE}\n`,
     List: 'Start\n\n- a\n',
     Code: 'Start\n\n```\na\n```\n',
+    Keys: '- [ ] task\n\nStill water\n',
     Picture: 'Start\n\n![](lake.svg)\n',
     Hostile: [
       '<script>window.ran = 1</script>',
@@ -177,14 +178,32 @@ test('tables are edited by their handles, and text can be typed before the first
 })
 
 test.each([
-  ['List', 'in its last line', '- a!\n'],
-  ['Code', 'on a line of its own behind code', '```\n\n!\n'],
-])('a click in the white below the page "%s" puts the caret %s', async (title, _place, end) => {
+  ['List', 'in its last line', '- a!\n', 100],
+  ['Code', 'on a line of its own behind code', '```\n\n!\n', 100],
+])('a click in the white below the page "%s" puts the caret %s', async (title, _place, end, distance) => {
   const editor = await open(title, 'Start')
   const { x, y, height } = (await editor.boundingBox()) ?? expect.unreachable()
-  await page.mouse.click(x + 100, y + height + 100)
+  await page.mouse.click(x + 100, y + height + distance)
   await page.keyboard.type('!')
   await saved(title).toMatch(new RegExp(`${end}$`))
+})
+
+test('with Tab, the user goes from selected words to the menu above them, and back by writing on', async () => {
+  const editor = await open('Keys', 'Still water')
+  const cite = page.getByRole('toolbar', { name: 'Selection tools' }).getByRole('button', { name: 'Reference' })
+  for (const [tab, key] of [
+    ['Tab', 'Shift+Tab'],
+    ['Shift+Tab', 'Escape'],
+    ['Tab', 'Backspace'],
+  ] as const) {
+    await editor.getByText('water').dblclick({ position: { x: 10, y: 10 } })
+    await cite.waitFor()
+    await page.keyboard.press(tab)
+    await cite.and(page.locator(':focus')).waitFor()
+    await page.keyboard.press(key)
+    await page.keyboard.type('Ice')
+  }
+  await saved('Keys').toBe('- [ ] task\n\nIce water\n')
 })
 
 test('a picture stays visible in a passage that is kept for the assistant', async () => {

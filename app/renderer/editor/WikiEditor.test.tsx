@@ -42,17 +42,29 @@ test('Tab indents code, and does not lead out of a list whose item has nowhere t
   expect([page.text(), tab.defaultPrevented]).toEqual(['```\n    code\n```\n\n- item', true])
 })
 
-test('Tab does nothing in a paragraph, and leads on to the menu above selected words', async () => {
-  const page = await mountEditor('Green water')
-  async function staysInText(): Promise<boolean> {
-    const tab = new KeyboardEvent('keydown', { key: 'Tab', bubbles: true, cancelable: true })
-    await page.run(() => page.editor.view.dom.dispatchEvent(tab))
+test('Tab and Shift+Tab stay in the text, but lead on from a box inside it, and from a module', async () => {
+  vi.stubGlobal('requestIdleCallback', () => {}) // the module then never starts by itself
+  const module = '```quillmere-module {"version":1}\n<p>Clock</p>\n```'
+  const page = await mountEditor(`${module}\n\nGreen water\n\n| a |\n| --- |\n| b |\n\n- [ ] task\n- end`)
+  const { dom } = page.editor.view
+  async function staysInText(target: Element, shiftKey: boolean): Promise<boolean> {
+    const tab = new KeyboardEvent('keydown', { key: 'Tab', shiftKey, bubbles: true, cancelable: true })
+    await page.run(() => target.dispatchEvent(tab))
     return tab.defaultPrevented
   }
-  await page.placeCaret('water')
-  expect(await staysInText()).toBe(true)
-  await page.run(() => page.editor.commands.selectAll())
-  expect([await staysInText(), page.changes]).toEqual([false, []])
+  for (const [word, shiftKey] of [
+    ['water', false],
+    ['water', true],
+    ['a', true],
+    ['task', false],
+  ] as const) {
+    await page.placeCaret(word)
+    expect(await staysInText(dom, shiftKey)).toBe(true)
+  }
+  const box = dom.querySelector('input') ?? expect.unreachable()
+  expect([await staysInText(box, false), await staysInText(box, true)]).toEqual([false, false])
+  await page.run(() => page.editor.commands.setNodeSelection(0))
+  expect([await staysInText(dom, false), page.changes]).toEqual([false, []])
 })
 
 test('Tab changes nothing when the selection leads out of the code', async () => {

@@ -1,19 +1,40 @@
 // Tab never surprises: it neither takes the user's next words out of the text nor turns text into code.
 
 import { type Editor, Extension } from '@tiptap/core'
+import { Plugin } from '@tiptap/pm/state'
+import { isInTable } from '@tiptap/pm/tables'
+import { hasSelectedText } from './menus/BubbleMenus.tsx'
 
 /**
- * Tab without a selection does nothing where no list, table or code uses it. The browser would move the focus to the
- * next button, and the user's next words with it. With selected words it does so, to the menu above them.
+ * Tab and Shift+Tab do nothing where no list, table or code uses them. The browser would move the focus to a button or to
+ * the page's title, and the user's next words with it. With selected words they lead to the menu above them.
  */
 export const tabInText = Extension.create({
   name: 'tabInText',
   // The keys of lists, tables and code come first.
   priority: 10,
   addKeyboardShortcuts: () => ({
-    Tab: ({ editor }) => editor.state.selection.empty || editor.isActive('listItem') || editor.isActive('taskItem'),
+    // From a selected module, the browser leads on to its fields and buttons.
+    Tab: ({ editor }) => !editor.isActive('interactiveModule') && leadToMenu({ editor }),
+    'Shift-Tab': leadToMenu,
   }),
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        // Where a task's box or a button inside the text has the focus, the browser leads on: nobody could leave it.
+        handleDOMEvents: { keydown: (view, { key, target }) => key === 'Tab' && target !== view.dom },
+      },
+    }),
+  ],
 })
+
+function leadToMenu({ editor }: { editor: Editor }): true {
+  const { state, view } = editor
+  const isUsed = editor.isActive('listItem') || editor.isActive('taskItem') || isInTable(state)
+  const menu = view.dom.parentElement?.querySelector('.ProseMirror ~ * [role="toolbar"]')
+  if (hasSelectedText(state) && !isUsed) menu?.querySelector('button')?.focus()
+  return true
+}
 
 /** Tab does nothing when the selection begins in code and ends below it: the code's own keys would make code of it all. */
 export const tabBeyondCode = Extension.create({

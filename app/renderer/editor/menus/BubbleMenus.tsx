@@ -5,7 +5,7 @@ import { AllSelection, type EditorState, NodeSelection } from '@tiptap/pm/state'
 import { useEditorState } from '@tiptap/react'
 import { BubbleMenu, type BubbleMenuProps } from '@tiptap/react/menus'
 import { Bold, Italic, Link, Quote, Trash2 } from 'lucide-react'
-import { type ReactNode, useCallback } from 'react'
+import { type KeyboardEvent, type ReactNode, useCallback } from 'react'
 import { AskAiOrbIcon } from '../../assistant/AskAiOrbIcon.tsx'
 import { i18n } from '../../i18n/index.ts'
 import { cn } from '../../ui/index.ts'
@@ -51,8 +51,18 @@ function TextButtons({ editor, onCite, onAskAi }: Omit<EditorBubbleMenuProps, 's
       .command(({ tr }) => Boolean(tr.insertText(LINK_TRIGGER + selectedText(editor.state))))
       .run()
 
+  /** Leads back to the text, where the key then does its work: the user has come here with Tab, and writes on. */
+  function returnToText(event: KeyboardEvent): void {
+    const { key, shiftKey, target, currentTarget } = event
+    const isWayBack = key === 'Tab' && shiftKey && target === currentTarget.querySelector('button')
+    if (!isWayBack && !/^(?:\S|Escape|Backspace|Delete|Arrow.*|Home|End)$/u.test(key)) return
+    const { view } = editor
+    view.focus()
+    if (isWayBack || view.someProp('handleKeyDown', (handle) => handle(view, event.nativeEvent))) event.preventDefault()
+  }
+
   return (
-    <Toolbar label={i18n.t('editor:selectionBar.label')}>
+    <Toolbar label={i18n.t('editor:selectionBar.label')} onKeyDown={returnToText}>
       {onCite && (
         <>
           <ToolbarButton
@@ -146,7 +156,7 @@ export function selectedText({ doc, selection }: EditorState): string {
   return doc.textBetween(selection.from, selection.to, '\n', ' ')
 }
 
-function hasSelectedText({ doc, selection }: EditorState): boolean {
+export function hasSelectedText({ doc, selection }: EditorState): boolean {
   const isText = isTextSelection(selection) || selection instanceof AllSelection
   return isText && !selection.empty && doc.textBetween(selection.from, selection.to) !== ''
 }
