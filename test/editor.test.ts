@@ -26,6 +26,8 @@ beforeAll(async () => {
     Tables: `${TABLE}\n\nMiddle\n\n${TABLE}\n`,
     List: 'Start\n\n- a\n',
     Code: 'Start\n\n```\na\n```\n',
+    Excerpt: 'Start\n\n:::excerpt{src="concepts/湖水.md" block="abc123"}\nGreen.\n:::\n',
+    Note: 'Start\n\n:::note\na\n:::\n',
     Keys: '- [ ] task\n\nStill water\n',
     Picture: 'Start\n\n![](lake.svg)\n',
     Hostile: [
@@ -180,6 +182,8 @@ test('tables are edited by their handles, and text can be typed before the first
 test.each([
   ['List', 'in its last line', '- a!\n', 100],
   ['Code', 'on a line of its own behind code', '```\n\n!\n', 100],
+  ['Excerpt', 'on a line of its own behind an excerpt', ':::\n\n!\n', 100],
+  ['Note', 'there also right below a note', ':::\n\n!\n', -5],
 ])('a click in the white below the page "%s" puts the caret %s', async (title, _place, end, distance) => {
   const editor = await open(title, 'Start')
   const { x, y, height } = (await editor.boundingBox()) ?? expect.unreachable()

@@ -5,7 +5,8 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { GapCursor } from '@tiptap/pm/gapcursor'
 import type { Node, ResolvedPos } from '@tiptap/pm/model'
-import { NodeSelection, Selection, type Transaction } from '@tiptap/pm/state'
+import { NodeSelection, Plugin, Selection, type Transaction } from '@tiptap/pm/state'
+import type { EditorView } from '@tiptap/pm/view'
 import { isTable } from './tableSelection.ts'
 
 export const blockCaret = Extension.create({
@@ -20,7 +21,7 @@ export const blockCaret = Extension.create({
     }
     return {
       Enter: key(openLineAbove),
-      Backspace: key(closeLineAbove),
+      Backspace: key((tr) => isOwnLineBelowContainer(tr) || closeLineAbove(tr)),
       ArrowUp: key((tr) => moveBack(tr, (textBefore) => !textBefore.includes('\n'))),
       ArrowLeft: key((tr) => moveBack(tr, (textBefore) => textBefore === '')),
       ArrowDown: key(moveIntoBlock),
@@ -29,10 +30,15 @@ export const blockCaret = Extension.create({
       'Meta-ArrowDown': key(moveToEnd),
     }
   },
+  addProseMirrorPlugins: () => [new Plugin({ props: { handleClick: clickBelowContainer } })],
 })
 
 export function isCaretBlock(node: Node | null | undefined): boolean {
   return Boolean(node?.isBlock && (node.type.spec.code || node.isAtom || isTable(node)))
+}
+
+function isContainer(node: Node | null): node is Node {
+  return node?.type.name === 'wikiContainer'
 }
 
 function openLineAbove(tr: Transaction): boolean {
@@ -124,7 +130,8 @@ export function clickBesideBlock({ view, state, isEditable }: Editor, event: Mou
     // The page would jump if its last line has been scrolled out above.
     const lastLine = view.coordsAtPos(doc.content.size).bottom - 1
     if (!view.dom.contains(document.elementFromPoint(left + 1, lastLine))) return false
-    if (!isCaretBlock(doc.lastChild)) tr.setSelection(Selection.atEnd(doc))
+    openLineBelowContainer(tr, view, clientY)
+    if (!isCaretBlock(doc.lastChild)) tr.setSelection(Selection.atEnd(tr.doc))
     // The letters of a word that is still being composed would stand in both places.
     else if (!view.composing) placeGap(tr, doc.content.size)
   } else {
@@ -137,6 +144,28 @@ export function clickBesideBlock({ view, state, isEditable }: Editor, event: Mou
   event.preventDefault()
   view.dispatch(tr.scrollIntoView())
   view.focus()
+  return true
+}
+
+function clickBelowContainer(view: EditorView, _pos: number, { clientY }: MouseEvent): boolean {
+  const { tr } = view.state
+  if (!view.editable || !openLineBelowContainer(tr, view, clientY)) return false
+  view.dispatch(tr.setSelection(Selection.atEnd(tr.doc)).scrollIntoView())
+  return true
+}
+
+/** The line stays when the user has emptied it. The editor would move it, and the next words, into the container. */
+function isOwnLineBelowContainer({ doc, selection: { $head, empty } }: Transaction): boolean {
+  const isEmptyLine = empty && $head.parent === doc.lastChild && $head.parent.childCount === 0
+  return isEmptyLine && $head.parent.type.name === 'paragraph' && isContainer(doc.maybeChild(doc.childCount - 2))
+}
+
+/** The user's own words do not belong to a quotation. Their line is in no file until something is written there. */
+function openLineBelowContainer(tr: Transaction, view: EditorView, clientY: number): boolean {
+  const { content, lastChild, type } = tr.doc
+  const element = isContainer(lastChild) && view.nodeDOM(content.size - lastChild.nodeSize)
+  if (!(element instanceof Element) || clientY <= element.getBoundingClientRect().bottom) return false
+  tr.insert(content.size, type.schema.node('paragraph')).setMeta('preventUpdate', true).setMeta('addToHistory', false)
   return true
 }
 

@@ -135,6 +135,14 @@ describe('the block caret', () => {
     expect([layoutOf(page.editor), page.changes]).toEqual([layout, []])
   })
 
+  test("with one Backspace too many, the user's own line does not join the quotation above it", async () => {
+    const page = await mountEditor(':::note\na\n:::\n\nb')
+    await page.placeCaret('b')
+    await page.run(() => page.editor.commands.deleteRange({ from: 6, to: 7 }))
+    await page.press('Backspace')
+    expect(layoutOf(page.editor)).toBe('wikiContainer paragraph*')
+  })
+
   test('Control+End leads to the last cell of a table that ends the page', async () => {
     const page = await mountEditor('Start\n\n| a | b |\n| --- | --- |\n| c | d |')
     const controlEnd = new KeyboardEvent('keydown', { key: 'End', ctrlKey: true, bubbles: true })
