@@ -29,6 +29,7 @@ beforeAll(async () => {
     Excerpt: 'Start\n\n:::excerpt{src="concepts/湖水.md" block="abc123"}\nGreen.\n:::\n',
     Note: 'Start\n\n:::note\na\n:::\n',
     Keys: '- [ ] task\n\nStill water\n',
+    Photograph: 'Start\n',
     Picture: 'Start\n\n![](lake.svg)\n',
     Hostile: [
       '<script>window.ran = 1</script>',
@@ -208,6 +209,33 @@ test('with Tab, the user goes from selected words to the menu above them, and ba
     await page.keyboard.type('Ice')
   }
   await saved('Keys').toBe('- [ ] task\n\nIce water\n')
+})
+
+test('a large picture is made smaller when it is pasted, also if the user leaves the page at once', async () => {
+  const editor = await open('Photograph', 'Start')
+  await clickInto(editor.getByText('Start'))
+  await page.keyboard.press('End')
+  const pastePicture = async (element: HTMLElement | SVGElement) => {
+    const canvas = new OffscreenCanvas(2400, 600)
+    const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D
+    const noise = context.createImageData(canvas.width, canvas.height)
+    noise.data.forEach((_, index) => {
+      noise.data[index] = index % 4 === 3 ? 255 : Math.random() * 255
+    })
+    context.putImageData(noise, 0, 0)
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([await canvas.convertToBlob()], 'image.png', { type: 'image/png' }))
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }
+  await editor.evaluate(pastePicture)
+  await page.keyboard.type(' later')
+  await saved('Photograph').toMatch(/^Start!\[]\(data:image\/webp;base64,[\w+/=]+\) later\n$/)
+  await expect
+    .poll(() => editor.locator('img[src]').evaluate((image: HTMLImageElement) => image.naturalWidth))
+    .toBe(1920)
+  await editor.evaluate(pastePicture)
+  await open('Keys', 'water')
+  await saved('Photograph').toMatch(/ later!\[]\(data:image\/webp;base64,[\w+/=]+\)\n$/)
 })
 
 test('a picture stays visible in a passage that is kept for the assistant', async () => {
