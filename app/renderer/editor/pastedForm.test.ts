@@ -34,3 +34,32 @@ test('a link, heading or table from a browser brings its words and not the look 
   await paste(page, 'text/html', html)
   expect(page.text()).toBe('## Ice **now**\n\n[site](https://a.org) <u>**mine**</u>\n\n| a |\n| --- |\n| b |')
 })
+
+const CELL = '<table><tr><td>7</td></tr></table>'
+const TABLE = '<table><tr><th>a</th></tr><tr><td>b</td></tr></table>'
+const WRITTEN_TABLE = '| a |\n| --- |\n| b |'
+const LINES = '- a\n  - b\n'
+test.each([
+  ['whole lines stay apart from the sentence behind them', '‸Ice', 'plain', LINES, `${LINES}\n!Ice`],
+  ['whole lines take no bullet away', '- One\n- ‸Ice', 'plain', LINES, '- One\n- a\n  - b!Ice'],
+  ['a single cell is text in a sentence', 'No‸ ice', 'html', CELL, 'No7! ice'],
+  ['a single cell is text in a table', '| a‸ |\n| --- |', 'html', CELL, '| a7! |\n| --- |'],
+  ['the cells of several tables stay apart', 'A‸', 'html', CELL + CELL, 'A7\n\n7!'],
+  ['the user writes on below a table', 'A‸\n\n## B', 'html', TABLE, `A\n\n${WRITTEN_TABLE}\n\n!\n\n## B`],
+  ['the rest of a heading keeps its form', '## A‸ b', 'html', TABLE, `## A\n\n${WRITTEN_TABLE}\n\n## ! b`],
+  [
+    'powers stay raised',
+    '‸',
+    'html',
+    '10<sup>–13</sup> n<sup>th</sup><sup><a href="#n">1</a></sup>',
+    '10⁻¹³ nth[1](#n)!',
+  ],
+])('pasted at the caret: %s', async (_name, body, type, copied, expected) => {
+  const page = await mountEditor(body)
+  await page.placeCaret('‸')
+  const { from } = page.editor.state.selection
+  await page.run(() => page.editor.commands.deleteRange({ from, to: from + 1 }))
+  await paste(page, `text/${type}`, copied)
+  await page.type('!')
+  expect(page.text()).toBe(expected)
+})

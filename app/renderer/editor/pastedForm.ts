@@ -1,11 +1,14 @@
 // Reads what other programs have copied: pasted text keeps its form, and pasted HTML loses the look of its page.
 
+import { Extension } from '@tiptap/core'
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { Plugin } from '@tiptap/pm/state'
 import { isInTable } from '@tiptap/pm/tables'
-import type { EditorProps } from '@tiptap/pm/view'
+import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { markdownToDoc } from '../wiki/format/markdown.ts'
 import { withPlainLineEnds } from '../wiki/format/pageSource.ts'
 import { isCaretBlock } from './tables/blockCaret.ts'
+import { isTable } from './tables/tableSelection.ts'
 
 const FENCE = /^(?:```|~~~)/m
 /** The line below a table's header, or a list inside a list: below a number it is indented by three blanks at least. */
@@ -21,12 +24,15 @@ const PROSE = /^(?![\s#/*'"%;-]).*(?:[\p{L}\d)”’"][.!?]|[。！？，：；]
 
 export const pastedForm: EditorProps = {
   transformPastedHTML: withoutPageLook,
-  clipboardTextParser: (text, $context, isPlain, { state }) =>
+  clipboardTextParser: (text, $context, isPlain, { state }) => {
+    // Text that is dropped does not replace the selection.
+    const $end = $context.pos === state.selection.from ? state.selection.$to : $context
     // A table's cells hold only lines of text. The type lacks null, which leaves the text to the editor.
-    (isPlain || isInTable(state) ? null : readLaidOutText(withPlainLineEnds(text), $context)) as Slice,
+    return (isPlain || isInTable(state) ? null : readLaidOutText(withPlainLineEnds(text), $context, $end)) as Slice
+  },
 }
 
-function readLaidOutText(text: string, $context: ResolvedPos): Slice | null {
+function readLaidOutText(text: string, $context: ResolvedPos, $end: ResolvedPos): Slice | null {
   const markdown = markdownOf(text)
   if (markdown === null) return null
   const { schema } = $context.doc.type
@@ -37,8 +43,11 @@ function readLaidOutText(text: string, $context: ResolvedPos): Slice | null {
     ? $context.pos > $context.start(1)
     : !first?.isTextblock && $context.parentOffset > 0
   if (needsLine) blocks.unshift(schema.node('paragraph'))
+  // Whole lines stay apart from the text behind them. In a list, the line would take away that text's bullet.
+  const isWhole =
+    text.endsWith('\n') && $end.depth === 1 && $end.parent.type.name === 'paragraph' && hasTextBehind($end)
   // The user writes on below a last table, formula or code, not in the text that follows.
-  if (isCaretBlock(blocks.at(-1))) blocks.push(schema.node('paragraph'))
+  if (isWhole || isCaretBlock(blocks.at(-1))) blocks.push(schema.node('paragraph'))
   return new Slice(Fragment.from(blocks), 0, 0)
 }
 
@@ -54,6 +63,30 @@ function markdownOf(text: string): string | null {
   return text.split('\n').some(opensBlock) && !PROSE.test(text) ? `\`\`\`\`\n${text.trimEnd()}\n\`\`\`\`` : null
 }
 
+/** The user writes on below a pasted table, neither in its last cell nor in the heading that follows. */
+export const lineBelowTable = Extension.create({
+  name: 'lineBelowTable',
+  addProseMirrorPlugins: () => [new Plugin({ props: { handlePaste: pasteTable } })],
+  onUpdate({ transaction }) {
+    // On an empty page, the browser would still have its caret where that page began.
+    const selection = getSelection()
+    if (transaction.getMeta('paste') && selection?.isCollapsed)
+      selection.collapse(selection.anchorNode, selection.anchorOffset)
+  },
+})
+
+function pasteTable({ state, dispatch }: EditorView, _event: Event, { content, openStart, openEnd }: Slice): boolean {
+  if (!isTable(content.lastChild) || openEnd > 0) return false
+  if (isInTable(state) || hasTextBehind(state.selection.$to)) return false
+  const withLine = new Slice(content.addToEnd(state.schema.node('paragraph')), openStart, 1)
+  dispatch(state.tr.replaceSelection(withLine).scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  return true
+}
+
+function hasTextBehind({ parent, parentOffset }: ResolvedPos): boolean {
+  return parent.isTextblock && parentOffset < parent.content.size
+}
+
 /** A browser copies how a page draws its links and headings, which would underline them in the file and make them bold. */
 function withoutPageLook(html: string): string {
   if (html.includes('data-pm-slice')) return html // an editor's own copy says what the user made bold
@@ -62,6 +95,20 @@ function withoutPageLook(html: string): string {
   for (const { style } of template.content.querySelectorAll<HTMLElement>('a, h1, h2, h3, h4, h5, h6, th')) {
     style.removeProperty('font-weight')
     style.removeProperty('text-decoration')
+  }
+  // A page has no raised text: 10¹³ would become 1013.
+  for (const sup of template.content.querySelectorAll('sup')) {
+    const power = sup.textContent
+    if (/^[\d+−–-]+$/.test(power) && !sup.querySelector('a'))
+      sup.replaceWith(power.replace(/./g, (sign) => '⁰¹²³⁴⁵⁶⁷⁸⁹⁺'['0123456789+'.indexOf(sign)] ?? '⁻'))
+  }
+  // One cell of a spreadsheet is a value, not a table.
+  for (const table of template.content.querySelectorAll('table')) {
+    const [cell, ...others] = table.querySelectorAll('td, th, caption')
+    if (!cell || others.length > 0) continue
+    const value = document.createElement('div') // keeps it apart from text around the table
+    value.append(...cell.childNodes)
+    table.replaceWith(value)
   }
   return template.innerHTML
 }
