@@ -21,7 +21,7 @@ beforeAll(async () => {
       ...topicFile('Rivers'),
       '输出/Phosphorus.md': pageOfTopic(
         'Lakes',
-        `## Inflow\n\n${prose}\n\n#### Rain ![](${heldPicture}) on $km^2$\n\n${prose}\n\n## Mud ![](lost.png)\n\nLast.`,
+        `## Inflow\n\n${prose}\n\n#### Rain ![](${heldPicture}) on<br>$km^2$\n\n${prose}\n\n## Mud ![](lost.png)\n\nLast.`,
       ),
       '输出/Weeds.md': pageOfTopic('Lakes', 'Weeds.'),
       '输出/Currents.md': pageOfTopic('Rivers', 'See [[Turnover]].'),

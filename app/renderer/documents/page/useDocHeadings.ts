@@ -77,6 +77,7 @@ function headingsIn(body: HTMLElement): DocHeading[] {
 function ownText(node: Node): string {
   if (!(node instanceof Element)) return node.textContent ?? ''
   if (node.closest('.review-del, .review-del-block, [data-picture-note]')) return ''
+  if (node.matches('br')) return ' '
   if (node.matches('.katex')) return node.querySelector('annotation')?.textContent ?? ''
   return [...node.childNodes].map(ownText).join('')
 }

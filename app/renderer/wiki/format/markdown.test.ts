@@ -77,6 +77,7 @@ describe('text in the writer’s spelling is read as these nodes and written the
       '|  a  |\n|:-----:|\n| b<br>[[P\\|q]] |',
       'table(tableRow(tableHeader(paragraph("a"))) tableRow(tableCell(paragraph("b" hardBreak wikiLink))))',
     ],
+    ['## Ice<br><br>on *lakes* ^a1b2c3', 'heading^a1b2c3("Ice" hardBreak hardBreak "on " italic:"lakes")'],
     ['| a |\n| - |\n| b | too many |', 'wikiRawBlock("| a |\\n| - |\\n| b | too many |")'],
   ])('%j', (markdown, nodes) => {
     const read = markdownToDoc(markdown)
@@ -105,6 +106,11 @@ test.each<[string, EditorNode[], string]>([
     '**一*二***<em>三</em>',
   ],
   ['two line breaks stay one paragraph', [paragraph(text('a'), BREAK, BREAK, text('b'), BREAK)], 'a  \n\\\nb'],
+  [
+    'a heading stays on one line',
+    [{ type: 'heading', attrs: { level: 2 }, content: [text('a '), BREAK, BREAK, text('b\nc\\'), BREAK, text('d')] }],
+    '## a<br><br>b c\\\\<br>d',
+  ],
   ['leading spaces make no code', [paragraph(text('     a'))], 'a'],
   ['empty paragraphs at the end', [paragraph(text('a')), paragraph(), paragraph()], 'a'],
   [

@@ -15,7 +15,7 @@ import {
 import { StarterKit } from '@tiptap/starter-kit'
 import { parseBlocks, writeChildren } from '../syntax/blockTokens.ts'
 import { EMPHASIS_SPELLINGS, type EmphasisName, needsTag } from '../syntax/emphasis.ts'
-import { writeInline } from '../syntax/inlineWriter.ts'
+import { closeEscape, writeInline } from '../syntax/inlineWriter.ts'
 import { emphasisRules } from './emphasisRules.ts'
 import { BULLET_LIST_MARKDOWN, ORDERED_LIST_MARKDOWN } from './lists.ts'
 import { keepTextInTables } from './textInTables.ts'
@@ -54,9 +54,16 @@ const heading: Partial<NodeConfig> = {
     }
     return [new InputRule({ find: /^(#{1,6})\s$/, handler })]
   },
+  parseMarkdown: ({ depth, tokens = [] }, helpers) => ({
+    type: 'heading',
+    attrs: { level: depth },
+    content: withLineBreaks(helpers.parseInline(tokens)),
+  }),
   renderMarkdown(node, helpers) {
-    const text = writeInline(node.content, helpers).trim().replaceAll('  \n', '<br>').replaceAll('\n', ' ')
-    return `${'#'.repeat(node.attrs?.level ?? 1)} ${withBlockId(text, node)}`.trimEnd()
+    const text = writeInline(node.content, helpers)
+      .trim()
+      .replace(/(?<! {2})\n/g, ' ')
+    return `${'#'.repeat(node.attrs?.level ?? 1)} ${withBlockId(oneLine(text), node)}`.trimEnd()
   },
 }
 
@@ -135,6 +142,23 @@ export function writeBlocks(parent: JSONContent, helpers: MarkdownRendererHelper
 
 export function plainTextOf(node: JSONContent): string {
   return (node.content ?? []).map((child) => child.text ?? '').join('')
+}
+
+/** Writes line breaks as "<br>" where the text has to stand on one line. */
+export function oneLine(text: string): string {
+  const lines = text.split('\n').map((line) => line.trim())
+  const last = lines.pop() ?? ''
+  return [...lines.map(closeEscape), last].join('<br>')
+}
+
+/** "<br>" is a line break again wherever a line break would be written as exactly that. */
+export function withLineBreaks(nodes: JSONContent[]): JSONContent[] {
+  const isTag = (node: JSONContent) => node.type === 'wikiRawInline' && node.attrs?.raw === '<br>'
+  const lastWords = nodes.findLastIndex((node) => !isTag(node))
+  return nodes.map((node, index) => {
+    const touchesSpace = /\s$/.test(nodes[index - 1]?.text ?? '') || /^\s/.test(nodes[index + 1]?.text ?? '')
+    return isTag(node) && index < lastWords && !touchesSpace ? { type: 'hardBreak', marks: node.marks } : node
+  })
 }
 
 function withBlockId(text: string, node: JSONContent): string {

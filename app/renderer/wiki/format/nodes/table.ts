@@ -2,9 +2,9 @@
 
 import type { JSONContent, MarkdownParseHelpers, MarkdownRendererHelpers, MarkdownToken } from '@tiptap/core'
 import { Table } from '@tiptap/extension-table'
-import { closeEscape, codeSpan } from '../syntax/inlineWriter.ts'
+import { codeSpan } from '../syntax/inlineWriter.ts'
 import { escapePipes, normalizedTable, rowLine } from '../syntax/tableRows.ts'
-import { plainTextOf } from './starterSet.ts'
+import { oneLine, plainTextOf, withLineBreaks } from './starterSet.ts'
 
 const ALIGNMENT_CELLS: Record<string, string> = { left: ':---', right: '---:', center: ':---:' }
 
@@ -36,7 +36,8 @@ export function tableToMarkdown(table: JSONContent, writeCell: (cell: JSONConten
   const [firstRow] = rows
   if (!firstRow) return ''
   const columns = Array.from({ length: rows.reduce((most, row) => Math.max(most, row.length), 0) }, (_, index) => index)
-  const line = (row: Row) => rowLine(columns.map((column) => (row[column] ? oneLine(writeCell(row[column])) : '')))
+  const line = (row: Row) =>
+    rowLine(columns.map((column) => (row[column] ? escapePipes(oneLine(writeCell(row[column]))) : '')))
   const alignments = columns.map((column) => {
     const align = rows.find((row) => row[column]?.attrs?.align)?.[column]?.attrs?.align
     return ALIGNMENT_CELLS[align] ?? '---'
@@ -79,12 +80,6 @@ function cellMarkdown({ content = [] }: JSONContent, helpers: MarkdownRendererHe
     .join('\n')
 }
 
-function oneLine(text: string): string {
-  const lines = text.split('\n').map((line) => line.trim())
-  const last = lines.pop() ?? ''
-  return escapePipes([...lines.map(closeEscape), last].join('<br>'))
-}
-
 function parseRow(type: string, cells: MarkdownToken[], helpers: MarkdownParseHelpers): JSONContent {
   const content = cells.map(({ align, tokens = [] }) => ({
     type,
@@ -92,14 +87,4 @@ function parseRow(type: string, cells: MarkdownToken[], helpers: MarkdownParseHe
     content: [{ type: 'paragraph', content: withLineBreaks(helpers.parseInline(tokens)) }],
   }))
   return { type: 'tableRow', content }
-}
-
-/** "<br>" is a line break again wherever a line break would be written as exactly that. */
-function withLineBreaks(nodes: JSONContent[]): JSONContent[] {
-  const isTag = (node: JSONContent) => node.type === 'wikiRawInline' && node.attrs?.raw === '<br>'
-  const lastWords = nodes.findLastIndex((node) => !isTag(node))
-  return nodes.map((node, index) => {
-    const touchesSpace = /\s$/.test(nodes[index - 1]?.text ?? '') || /^\s/.test(nodes[index + 1]?.text ?? '')
-    return isTag(node) && index < lastWords && !touchesSpace ? { type: 'hardBreak', marks: node.marks } : node
-  })
 }
