@@ -27,7 +27,7 @@ async function migrate(): Promise<void> {
 test('an old folder is brought up to date in the background, and nothing in its headers is lost', async () => {
   const old = page(
     'book_id: b1\nrelations:\n  parent: [U, C]\n  其他: ["X #1", "Y[0"]',
-    '![p](pics/a%20b.png) [[sources/old/T]]\n',
+    '![p](pics/a%20b.png) [1](see a.txt) [s](a.mp3) [t](<b c.docx#d>) [[sources/old/T]]\n',
   )
   const wiki = await resetWiki({
     ...topicFilesOf({ T: ['b1'], U: [] }),
@@ -48,7 +48,7 @@ test('an old folder is brought up to date in the background, and nothing in its 
   expect(pagesIn(wiki)).toEqual({
     '输出/T 2.md': page(
       'topic: T',
-      '\n[[book:b1]]\n\n![p](../sources/old/pics/a%20b.png) [[输出/T 2]]\n\nRelated: [[C]]\n\nRelated: [[X #1]], [[Y%5B0]]\n',
+      '\n[[book:b1]]\n\n![p](../sources/old/pics/a%20b.png) [1](see a.txt) [s](../sources/old/a.mp3) [t](<../sources/old/b c.docx#d>) [[输出/T 2]]\n\nRelated: [[C]]\n\nRelated: [[X #1]], [[Y%5B0]]\n',
     ),
     'concepts/C.md': page('topic: T', '\n[[book:b1]]\n\n[[book:b2]] [[输出/T 2|it]]\n'),
     'entities/E.md': page('topic: U\nbook_ids: b1, b2', '\nRelated: [[C]]\n'),

@@ -21,9 +21,10 @@ import { percentEncoded } from '../rename/linkTargets.ts'
 
 /**
  * The address of an attachment, recognised by its extension: the "t" of "$E[X](t)$" and the remark in "[1](see above)"
- * only look like addresses.
+ * only look like addresses. So does "[1](see a.txt)": of most kinds, an address with blanks has angle brackets.
  */
-const ATTACHMENT = /\.(?:png|jpe?g|gif|webp|svg|pdf)(?:#|$)/i
+const ATTACHMENT =
+  /(?:\.(?:png|jpe?g|gif|webp|svg|pdf)|^(?:<.*|\S+)\.(?:avif|bmp|csv|docx?|epub|heic|m4a|mov|mp[34]|od[pst]|ogg|pptx?|tiff?|txt|wav|webm|xlsx?|zip))(?:[#>]|$)/i
 
 export function headerDataOf(text: string): HeaderData {
   return parseYamlSubset(splitMarkdownFrontmatter(pageHead(text)).block ?? []).data
@@ -67,13 +68,13 @@ export function insertBookReferences(markdown: string, bookIds: readonly string[
   return closedHead + line + end + (rest && end + rest)
 }
 
-/** Adapts the addresses of pictures and PDFs when the page moves, since they are found by their path from the page. */
+/** Adapts the addresses of attachments when the page moves, since they are found by their path from the page. */
 export function withAddressesMoved(markdown: string, oldRel: string, newRel: string): string {
   return replaceLinks(markdown, {
     destination(href) {
       const isBracketed = href.startsWith('<')
       const address = isBracketed ? href.slice(1, -1) : href
-      if (!ATTACHMENT.test(address)) return null
+      if (!ATTACHMENT.test(href)) return null
       const from = isBracketed ? oldRel : percentEncoded(oldRel, /[% ()]/g)
       const [before, after] = [resolveLocalHref(address, from), resolveLocalHref(address, newRel)]
       if (before.kind !== 'local' || (after.kind === 'local' && after.rel === before.rel)) return null
