@@ -211,7 +211,7 @@ test('with Tab, the user goes from selected words to the menu above them, and ba
   await saved('Keys').toBe('- [ ] task\n\nIce water\n')
 })
 
-test('a large picture is made smaller when it is pasted, also if the user leaves the page at once', async () => {
+test('a large picture is made smaller when it is pasted, also if the user takes it back or leaves the page at once', async () => {
   const editor = await open('Photograph', 'Start')
   await clickInto(editor.getByText('Start'))
   await page.keyboard.press('End')
@@ -233,9 +233,15 @@ test('a large picture is made smaller when it is pasted, also if the user leaves
   await expect
     .poll(() => editor.locator('img[src]').evaluate((image: HTMLImageElement) => image.naturalWidth))
     .toBe(1920)
+
+  // The one is taken back before it is drawn, and brought back afterwards; the other is drawn when the user has left.
+  await editor.evaluate(pastePicture)
+  await page.keyboard.press('Control+z')
+  await page.waitForTimeout(1500)
+  await page.keyboard.press('Control+Shift+z')
   await editor.evaluate(pastePicture)
   await open('Keys', 'water')
-  await saved('Photograph').toMatch(/ later!\[]\(data:image\/webp;base64,[\w+/=]+\)\n$/)
+  await saved('Photograph').toMatch(/ later(?:!\[]\(data:image\/webp;base64,[\w+/=]+\)){2}\n$/)
 })
 
 test('a picture stays visible in a passage that is kept for the assistant', async () => {

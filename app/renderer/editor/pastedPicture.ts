@@ -56,6 +56,7 @@ async function storePicture(editor: Editor, picture: Blob, address: string): Pro
   // The editor reports no change of a page that the user has left or no longer edits.
   if (root && (editor.isDestroyed || !editor.isEditable)) {
     await changePageForUser(root, nodeStoreOf(editor).getState().rel, (text) => text.replaceAll(address, src))
+    URL.revokeObjectURL(address)
     return
   }
   function replaceAddress(): void {
@@ -64,6 +65,7 @@ async function storePicture(editor: Editor, picture: Blob, address: string): Pro
     if (!tr.docChanged) return
     editor.off('update', replaceAddress)
     editor.view.dispatch(tr.setMeta('addToHistory', false))
+    URL.revokeObjectURL(address)
   }
   // The user may have taken the picture back, and can bring it back later.
   editor.on('update', replaceAddress)
