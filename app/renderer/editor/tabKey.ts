@@ -3,7 +3,7 @@
 import { type Editor, Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import { isInTable } from '@tiptap/pm/tables'
-import { hasSelectedText } from './menus/BubbleMenus.tsx'
+import { focusTextMenu } from './menus/BubbleMenus.tsx'
 
 /**
  * Tab and Shift+Tab do nothing where no list, table or code uses them. The browser would move the focus to a button or to
@@ -29,10 +29,8 @@ export const tabInText = Extension.create({
 })
 
 function leadToMenu({ editor }: { editor: Editor }): true {
-  const { state, view } = editor
-  const isUsed = editor.isActive('listItem') || editor.isActive('taskItem') || isInTable(state)
-  const menu = view.dom.parentElement?.querySelector('.ProseMirror ~ * [role="toolbar"]')
-  if (hasSelectedText(state) && !isUsed) menu?.querySelector('button')?.focus()
+  const isUsed = editor.isActive('listItem') || editor.isActive('taskItem') || isInTable(editor.state)
+  if (!isUsed) focusTextMenu(editor)
   return true
 }
 

@@ -40,6 +40,12 @@ export function EditorBubbleMenu({ editor, suppressed, onCite, onAskAi }: Editor
   )
 }
 
+/** Gives the menu above selected words the focus. Does nothing while it is not shown. */
+export function focusTextMenu({ state, view }: Editor): void {
+  const menu = view.dom.parentElement?.querySelector('.ProseMirror ~ * [role="toolbar"]')
+  if (hasSelectedText(state)) menu?.querySelector('button')?.focus()
+}
+
 function TextButtons({ editor, onCite, onAskAi }: Omit<EditorBubbleMenuProps, 'suppressed'>) {
   const { bold, italic } = useEditorState({
     editor,
@@ -156,7 +162,7 @@ export function selectedText({ doc, selection }: EditorState): string {
   return doc.textBetween(selection.from, selection.to, '\n', ' ')
 }
 
-export function hasSelectedText({ doc, selection }: EditorState): boolean {
+function hasSelectedText({ doc, selection }: EditorState): boolean {
   const isText = isTextSelection(selection) || selection instanceof AllSelection
   return isText && !selection.empty && doc.textBetween(selection.from, selection.to) !== ''
 }

@@ -1,6 +1,6 @@
 // Lets the caret stand before a block that has no place for it at its start (a formula, a module, code, a table), so
 // that text can be written above it. A click in the margin puts the caret on that line, and one below the text puts it
-// at the end.
+// at the end: behind a quotation or another container, on a line of its own.
 
 import { type Editor, Extension } from '@tiptap/core'
 import { GapCursor } from '@tiptap/pm/gapcursor'
@@ -69,6 +69,12 @@ function closeLineAbove(tr: Transaction): boolean {
     tr.setSelection(Selection.near($gap, -1))
   }
   return true
+}
+
+/** The line stays when the user has emptied it. The editor would move it, and the next words, into the container. */
+function isOwnLineBelowContainer({ doc, selection: { $head, empty } }: Transaction): boolean {
+  const isEmptyLine = empty && $head.parent === doc.lastChild && $head.parent.childCount === 0
+  return isEmptyLine && $head.parent.type.name === 'paragraph' && isContainer(doc.maybeChild(doc.childCount - 2))
 }
 
 function moveBack(tr: Transaction, leavesCode: (textBefore: string) => boolean): boolean {
@@ -152,12 +158,6 @@ function clickBelowContainer(view: EditorView, _pos: number, { clientY }: MouseE
   if (!view.editable || !openLineBelowContainer(tr, view, clientY)) return false
   view.dispatch(tr.setSelection(Selection.atEnd(tr.doc)).scrollIntoView())
   return true
-}
-
-/** The line stays when the user has emptied it. The editor would move it, and the next words, into the container. */
-function isOwnLineBelowContainer({ doc, selection: { $head, empty } }: Transaction): boolean {
-  const isEmptyLine = empty && $head.parent === doc.lastChild && $head.parent.childCount === 0
-  return isEmptyLine && $head.parent.type.name === 'paragraph' && isContainer(doc.maybeChild(doc.childCount - 2))
 }
 
 /** The user's own words do not belong to a quotation. Their line is in no file until something is written there. */
