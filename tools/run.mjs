@@ -1,9 +1,9 @@
 // Runs one of our scripts on the Node.js that the project carries, after bringing the packages up to date.
-// It starts on whatever Node.js the machine has (20 or later) and before anything is installed: built-in modules only.
+// It starts on whatever Node.js the machine has (18 or later) and before anything is installed: built-in modules only.
 // Usage: node tools/run.mjs <script.ts> [arguments]
 
 import { spawnSync } from 'node:child_process'
-import { existsSync, statSync } from 'node:fs'
+import { existsSync, readFileSync, statSync } from 'node:fs'
 import module from 'node:module'
 import { dirname, join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -32,14 +32,19 @@ function installPackages() {
   if (isComplete && statSync(installed).mtimeMs >= statSync(join(root, 'package-lock.json')).mtimeMs) return
   console.error('Installing packages …')
   const npm = process.env.npm_execpath
-  const [program, first] = npm?.endsWith('.js') ? [process.execPath, [npm]] : ['npm', []]
+  // npm leaves out optional packages that its own Node.js does not suit. They run on the carried one.
+  const [carried] = Object.values(JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).optionalDependencies)
+  const runNpm = `Object.defineProperty(process, 'version', { value: 'v${carried}' }); require(process.argv[1])`
+  const [program, first] = npm?.endsWith('.js') ? [process.execPath, ['-e', runNpm, npm]] : ['npm', []]
   const { status } = spawnSync(program, [...first, 'ci', '--loglevel=error'], {
     cwd: root,
     stdio: ['ignore', 2, 2],
     shell: process.platform === 'win32' && program === 'npm',
   })
   if (status !== 0 || !existsSync(runtime)) {
-    console.error('The packages could not be installed. Check the network connection, then run the same command again.')
+    console.error(
+      'The packages could not be installed. Check the network connection and whether you may write to this folder, then run the same command again.',
+    )
     process.exit(1)
   }
 }

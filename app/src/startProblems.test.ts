@@ -10,3 +10,8 @@ test('a Windows without the library of the key-ring package says what to install
   vi.restoreAllMocks()
   vi.unstubAllEnvs()
 })
+
+test('whoever may not write to their configuration folder learns which folder it is', () => {
+  const error = Object.assign(new Error('EACCES: permission denied'), { code: 'EACCES', path: '/home/ana/.config' })
+  expect(explain(error)).toMatch(/^Quillmere .*\/home\/ana\/\.config.*[.。]$/)
+})

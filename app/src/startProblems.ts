@@ -32,6 +32,11 @@ const EXPLANATIONS: Record<string, BothLanguages & { exitCode: number }> = {
     zh: '磁盘已满，Quillmere 无法启动：请先腾出一些空间，再重新启动。',
     en: 'The disk is full, so Quillmere cannot start: free some space, then start again.',
   },
+  EACCES: {
+    exitCode: 6,
+    zh: 'Quillmere 无法使用 {path}：请为当前用户加上那里的写入权限，再重新启动。',
+    en: 'Quillmere has no access to {path}: give your user account the right to write there, then start again.',
+  },
   NOT_ANSWERING: {
     exitCode: 7,
     zh: 'Quillmere 已在运行，但既不显示窗口，也没有退出：请结束它的进程，再重新启动。',
@@ -48,7 +53,8 @@ const EXPLANATIONS: Record<string, BothLanguages & { exitCode: number }> = {
 /** Returns one sentence in the terminal's language. For an unexpected error, returns all its details. */
 export function explain(error: unknown): string {
   const language = systemLanguages(process.env)[0]?.startsWith('zh') ? 'zh' : 'en'
-  return explanationOf(error)?.[language] ?? inspect(error)
+  const path = (error as { path?: string } | null)?.path ?? ''
+  return explanationOf(error)?.[language].replace('{path}', () => path) ?? inspect(error)
 }
 
 export function exitCodeFor(error: unknown): number {
