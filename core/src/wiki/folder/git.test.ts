@@ -51,6 +51,12 @@ test('a requested commit has the given message, or one that names the page', asy
   expect(folder.commits()).toEqual(['--mine', 'wiki: 更新 a.md', 'wiki: 更新'])
 })
 
+test('git packs the history before its loose objects fill the disk', async () => {
+  const folder = folderForTest(Object.fromEntries(Array.from({ length: 1200 }, (_, at) => [`${at}.md`, String(at)])))
+  await wikiCommit(folder.root)
+  await expect.poll(() => folder.git('count-objects', '-v'), { timeout: 10_000 }).toContain('packs: 1')
+})
+
 test("commits work whatever the user's git variables and settings for signing and line ends are", async () => {
   const lineEnds = '[core]\n\tautocrlf = true\n\tsafecrlf = true\n'
   const home = folderForTest({ '.gitconfig': `${lineEnds}[commit]\n\tgpgsign = true\n[gpg]\n\tprogram = false\n` })
