@@ -1,5 +1,7 @@
 // The instructions that the model gets, in both languages. The two texts state the same rules: change both.
 
+import type { ExtensionFactory } from '@earendil-works/pi-coding-agent'
+import type { UiLanguage } from '@quillmere/core/language.ts'
 import { localDate } from '@quillmere/core/tools/briefing/digest.ts'
 
 const ZH = `你是「Quillmere」app 里的助手。Quillmere 是用户的个人内容工作台：关注订阅 → 读文章和书 → 把要紧的存进主题 → 在 wiki 里写总结、概念和实体页面，还可以让你把一天的订阅更新写成一份信息速递。
@@ -95,6 +97,15 @@ export function systemPrompt(lang?: string, now = new Date()): string {
   return lang === 'en'
     ? `${EN}\n\nToday is ${today(now)} (local time zone ${zone}). Interface language: English.`
     : `${ZH}\n\n今天是 ${today(now)}（本机时区 ${zone}）。界面语言：中文。`
+}
+
+/** A chat that stays open over midnight gets the new date. The runtime sends the prompt again only if it has changed. */
+export function promptExtension(lang: UiLanguage): ExtensionFactory {
+  return (runtime) => {
+    runtime.on('before_agent_start', ({ systemPromptOptions }) => {
+      systemPromptOptions.customPrompt = systemPrompt(lang)
+    })
+  }
 }
 
 /** Returns the local date as YYYY-MM-DD. */

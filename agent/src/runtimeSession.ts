@@ -16,7 +16,7 @@ import { cutAnswersExtension } from './cutAnswers.ts'
 import { createFsTools, hasRipgrep } from './fsTools.ts'
 import { guardExtension } from './guard.ts'
 import { createModelRegistry, createSettings, findModel } from './models.ts'
-import { systemPrompt } from './prompt.ts'
+import { promptExtension, systemPrompt } from './prompt.ts'
 import { DEFAULT_SKILLS_DIR, loadAgentRuntime } from './runtime.ts'
 import { openSession } from './sessions.ts'
 import { createVeltoTools, type OnLateChange } from './tools.ts'
@@ -59,6 +59,7 @@ export async function createRuntimeSession(setup: SessionSetup): Promise<AgentSe
       guardExtension({ cwd, readRoots, bashAllowed: allowBash, confirmBash: waits.confirmBash, lang }),
       userContextExtension(appContextSource(ports), lang),
       cutAnswersExtension(),
+      promptExtension(lang),
     ],
     additionalSkillPaths: [skillsDir],
     systemPrompt: systemPrompt(lang),
