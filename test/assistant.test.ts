@@ -270,6 +270,27 @@ test('what the user has written into the questions of the assistant is back in t
   await chat.composer.fill('')
 })
 
+test('each question keeps its own words, a double click answers one, and words in no answer go to the composer', async () => {
+  const questions = [{ question: 'Which lake?', options: ['Tai', 'Erie'] }, { question: 'Why?' }, { question: 'When?' }]
+  const account = await chat.beginChat({ toolCalls: [['ask_user', { questions }]] }, 'Noted.')
+  await chat.say('Plan a survey')
+  const ownAnswer = chat.panel.getByPlaceholder('Write your own…')
+  await ownAnswer.fill('The deep one')
+  await chat.panel.getByRole('radio', { name: 'Erie' }).click()
+  await ownAnswer.fill('It is calm')
+  await button('Back').dblclick()
+  expect(await ownAnswer.inputValue()).toBe('The deep one')
+  await button('Next').dblclick()
+  expect(await ownAnswer.inputValue()).toBe('It is calm')
+  await ownAnswer.press('Enter')
+  await ownAnswer.fill('In spring')
+  await button('Skip').click()
+  await shown('Noted.')
+  expect(lastRequestText(account).replaceAll('\\', '')).toMatch(/"The deep one".*"It is calm".*null/)
+  await expectUnsent('In spring')
+  await chat.composer.fill('')
+})
+
 test('the model reads a message that is sent during its turn after the current step', async () => {
   const step = Promise.withResolvers<void>()
   const account = await chat.beginChat(

@@ -8,6 +8,7 @@ import { Button, cn, focusRingInside, Input } from '../../ui/index.ts'
 import { isComposing } from '../../widgets/keyEvents.ts'
 import type { Answer, BlockOf } from '../chatBlocks.ts'
 import { answerQuestion } from '../conversation.ts'
+import { joined, returnToComposer } from '../messages.ts'
 import { focusComposer, setOwnAnswers } from '../useAgentStore.ts'
 import { onFirstClick } from './firstClick.ts'
 import { ExpandableStep } from './steps.tsx'
@@ -15,7 +16,8 @@ import { ExpandableStep } from './steps.tsx'
 interface Progress {
   index: number
   answers: Answer[]
-  ownAnswer: string
+  /** The text in each question's field. */
+  texts: string[]
 }
 
 /** The answers in progress. They outlive the card, since the user may close the panel to look something up. */
@@ -26,27 +28,29 @@ export function QuestionCard({ block: { id, questions } }: { block: BlockOf<'que
   const titleId = useId()
   const card = useRef<HTMLFieldSetElement>(null)
   const [progress, setProgress] = useState<Progress>(
-    () => progressOf.get(questions) ?? { index: 0, answers: questions.map(() => null), ownAnswer: '' },
+    () => progressOf.get(questions) ?? { index: 0, answers: questions.map(() => null), texts: questions.map(() => '') },
   )
-  const { index, answers, ownAnswer } = progress
+  const { index, answers, texts } = progress
   useLayoutEffect(() => {
     if (index > 0) card.current?.scrollIntoView({ block: 'nearest' })
   }, [index])
 
   const { question, options = [], multiple = false } = questions[index] ?? {}
-  const chosen = [answers[index] ?? []].flat()
-  const own = ownAnswer.trim()
+  const own = texts[index]?.trim()
+  // Where only one answer is possible, the user's own words stand in place of an option.
+  const chosen = own && !multiple ? [] : [answers[index] ?? []].flat().filter((text) => options.includes(text))
   const isLast = index === questions.length - 1
 
   function change(next: Partial<Progress>): void {
     const changed = { ...progress, ...next }
     progressOf.set(questions, changed)
     setProgress(changed)
-    setOwnAnswers(ownWordsIn(questions, changed))
+    setOwnAnswers(wordsOutside(null, changed.texts))
   }
 
   function finish(all: Answer[] | null): void {
     answerQuestion(id, all)
+    returnToComposer({ text: wordsOutside(all, texts), attachments: [], quote: null })
     focusComposer()
   }
 
@@ -58,18 +62,18 @@ export function QuestionCard({ block: { id, questions } }: { block: BlockOf<'que
 
   function commit(answer: Answer): void {
     if (isLast) finish(answers.with(index, answer))
-    else goTo({ index: index + 1, answers: answers.with(index, answer), ownAnswer: '' })
+    else goTo({ index: index + 1, answers: answers.with(index, answer) })
   }
 
   function choose(option: string): void {
     const toggled = chosen.includes(option) ? chosen.filter((other) => other !== option) : [...chosen, option]
-    if (multiple) change({ answers: answers.with(index, toggled.length > 0 ? toggled : null) })
+    if (multiple) change({ answers: answers.with(index, toggled) })
     else commit(option)
   }
 
   function submit(): void {
-    if (own) commit(multiple ? [...chosen, own] : own)
-    else commit(answers[index] ?? null)
+    if (own) commit(multiple ? [...new Set([...chosen, own])] : own)
+    else commit(chosen.length > 0 ? chosen : null)
   }
 
   return (
@@ -86,8 +90,7 @@ export function QuestionCard({ block: { id, questions } }: { block: BlockOf<'que
         {question}
       </p>
       <div key={index} className="-mx-1.5 mt-1.5">
-        {/* When the user returns to a question, an answer in their own words is listed as an option. */}
-        {[...new Set([...options, ...chosen])].map((option) => (
+        {[...new Set(options)].map((option) => (
           <Option
             key={option}
             option={option}
@@ -100,8 +103,8 @@ export function QuestionCard({ block: { id, questions } }: { block: BlockOf<'que
       <Input
         aria-label={t('qOtherPlaceholder')}
         placeholder={t('qOtherPlaceholder')}
-        value={ownAnswer}
-        onChange={(event) => change({ ownAnswer: event.target.value })}
+        value={texts[index]}
+        onChange={(event) => change({ texts: texts.with(index, event.target.value) })}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || !own || isComposing(event)) return
           event.preventDefault()
@@ -111,18 +114,18 @@ export function QuestionCard({ block: { id, questions } }: { block: BlockOf<'que
       />
       <div className="mt-3 -ml-1.5 flex items-center gap-0.5">
         {index > 0 && (
-          <Button variant="ghost" size="sm" className="px-1.5" onClick={() => goTo({ index: index - 1 })}>
+          <Button variant="ghost" size="sm" className="px-1.5" onClick={onFirstClick(() => goTo({ index: index - 1 }))}>
             {t('qPrev')}
           </Button>
         )}
-        <Button variant="ghost" size="sm" className="px-1.5" onClick={() => finish(null)}>
+        <Button variant="ghost" size="sm" className="px-1.5" onClick={onFirstClick(() => finish(null))}>
           {t('qDismiss')}
         </Button>
-        <Button variant="outline" size="sm" className="ml-auto" onClick={() => commit(null)}>
+        <Button variant="outline" size="sm" className="ml-auto" onClick={onFirstClick(() => commit(null))}>
           {t('qSkip')}
         </Button>
         {(multiple || own) && (
-          <Button size="sm" className="ml-1.5" onClick={submit}>
+          <Button size="sm" className="ml-1.5" onClick={onFirstClick(submit)}>
             {t(isLast ? 'qSubmit' : 'qNext')}
           </Button>
         )}
@@ -131,11 +134,10 @@ export function QuestionCard({ block: { id, questions } }: { block: BlockOf<'que
   )
 }
 
-function ownWordsIn(questions: readonly Question[], { answers, ownAnswer }: Progress): string {
-  const given = answers.flatMap((answer, index) =>
-    [answer ?? []].flat().filter((text) => !questions[index]?.options?.includes(text)),
-  )
-  return [...given, ownAnswer].filter(Boolean).join('\n\n')
+/** Returns the words in the questions' fields that are in no answer. */
+function wordsOutside(answers: Answer[] | null, texts: readonly string[]): string {
+  const words = texts.map((text) => text.trim())
+  return joined(...words.filter((text, index) => ![answers?.[index] ?? []].flat().includes(text)))
 }
 
 export function AnsweredQuestions({ block: { questions, answers } }: { block: BlockOf<'question'> }) {
@@ -164,7 +166,7 @@ function Option({ option, multiple, isChosen, onChoose }: OptionProps) {
       type="button"
       role={multiple ? 'checkbox' : 'radio'}
       aria-checked={isChosen}
-      onClick={multiple ? () => onChoose(option) : onFirstClick(() => onChoose(option))}
+      onClick={onFirstClick(() => onChoose(option))}
       className={cn(
         'flex w-full cursor-default gap-2.5 rounded-control px-1.5 py-1.25 text-left transition-colors duration-120 hover:bg-hover active:bg-press',
         focusRingInside,
