@@ -44,6 +44,7 @@ test.each([
   ['whole lines take no bullet away', '- One\n- ‸Ice', 'plain', LINES, '- One\n- a\n  - b!Ice'],
   ['a single cell is text in a sentence', 'No‸ ice', 'html', CELL, 'No7! ice'],
   ['a single cell is text in a table', '| a‸ |\n| --- |', 'html', CELL, '| a7! |\n| --- |'],
+  ['the user writes on in the last of several cells', '| A‸ |\n| --- |', 'html', TABLE, '| a |\n| --- |\n| b! |'],
   ['the cells of several tables stay apart', 'A‸', 'html', CELL + CELL, 'A7\n\n7!'],
   ['the user writes on below a table', 'A‸\n\n## B', 'html', TABLE, `A\n\n${WRITTEN_TABLE}\n\n!\n\n## B`],
   ['the rest of a heading keeps its form', '## A‸ b', 'html', TABLE, `## A\n\n${WRITTEN_TABLE}\n\n## ! b`],

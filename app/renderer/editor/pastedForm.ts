@@ -2,8 +2,8 @@
 
 import { Extension } from '@tiptap/core'
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
-import { Plugin } from '@tiptap/pm/state'
-import { isInTable } from '@tiptap/pm/tables'
+import { Plugin, Selection, type Transaction } from '@tiptap/pm/state'
+import { handlePaste, isInTable } from '@tiptap/pm/tables'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { markdownToDoc } from '../wiki/format/markdown.ts'
 import { withPlainLineEnds } from '../wiki/format/pageSource.ts'
@@ -66,7 +66,8 @@ function markdownOf(text: string): string | null {
 /** The user writes on below a pasted table, neither in its last cell nor in the heading that follows. */
 export const lineBelowTable = Extension.create({
   name: 'lineBelowTable',
-  addProseMirrorPlugins: () => [new Plugin({ props: { handlePaste: pasteTable } })],
+  addProseMirrorPlugins: () =>
+    [pasteIntoCells, pasteTable].map((handlePaste) => new Plugin({ props: { handlePaste } })),
   onUpdate({ transaction }) {
     // On an empty page, the browser would still have its caret where that page began.
     const selection = getSelection()
@@ -74,6 +75,13 @@ export const lineBelowTable = Extension.create({
       selection.collapse(selection.anchorNode, selection.anchorOffset)
   },
 })
+
+/** The caret then stands in the last cell: the next letter would replace the pasted cells if they stayed selected. */
+function pasteIntoCells({ state, dispatch }: EditorView, event: ClipboardEvent, slice: Slice): boolean {
+  // Both are one transaction, or Redo would put the caret below the table.
+  const paste = (tr: Transaction) => dispatch(tr.setSelection(Selection.near(tr.selection.$to, -1)).scrollIntoView())
+  return handlePaste({ state, dispatch: paste } as EditorView, event, slice)
+}
 
 function pasteTable({ state, dispatch }: EditorView, _event: Event, { content, openStart, openEnd }: Slice): boolean {
   if (!isTable(content.lastChild) || openEnd > 0) return false
