@@ -2,7 +2,6 @@
 // whatever is costly lives in the editor instance or in a component of its own.
 
 import type { Editor } from '@tiptap/core'
-import { Selection } from '@tiptap/pm/state'
 import { EditorContent } from '@tiptap/react'
 import { useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import { isAgentAvailable } from '../platform/index.ts'
@@ -26,7 +25,7 @@ import { pageLinkHint } from './nodes/PageLinkView.ts'
 import { pastedForm } from './pastedForm.ts'
 import { LiveReviewBar, ReviewMarginNotes } from './review/ReviewMarginNotes.tsx'
 import { hasRoomForNotes, liveReviewColumnStyle } from './review/reviewLayout.ts'
-import { clickBesideBlock } from './tables/blockCaret.ts'
+import { clickBesideBlock, placeCaretAtEnd } from './tables/blockCaret.ts'
 import { TableControls } from './tables/TableControls.tsx'
 import { useNodeStore } from './useNodeStore.ts'
 import { usePageEditor } from './usePageEditor.ts'
@@ -128,7 +127,7 @@ function EditorParts({ editor, column, props, latest, isMenuOpen, hasSideNotes }
     if (!focusEnd || readOnly || editor.isDestroyed) return
     // The selection is set at once: the editor's own command waits for the next frame, and keys typed until then would
     // go nowhere.
-    editor.view.dispatch(editor.state.tr.setSelection(Selection.atEnd(editor.state.doc)).scrollIntoView())
+    editor.view.dispatch(placeCaretAtEnd(editor.state.tr).scrollIntoView())
     editor.view.focus()
     const timer = setTimeout(() => {
       if (editor.isDestroyed) return

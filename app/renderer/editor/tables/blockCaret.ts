@@ -88,10 +88,14 @@ function moveBack(tr: Transaction, leavesCode: (textBefore: string) => boolean):
   return $above !== null
 }
 
-/** Moves to the end of the page. The browser would stop above a last formula, and in the first cell of a last table. */
+/**
+ * Moves to the end of the page. The browser would stop above a last formula, in the first cell of a last table, and
+ * inside a last quotation.
+ */
 function moveToEnd(tr: Transaction): boolean {
-  if (!isCaretBlock(tr.doc.lastChild)) return false
-  tr.setSelection(Selection.atEnd(tr.doc))
+  const { lastChild } = tr.doc
+  if (!isCaretBlock(lastChild) && !isContainer(lastChild)) return false
+  placeCaretAtEnd(tr)
   return true
 }
 
@@ -136,8 +140,7 @@ export function clickBesideBlock({ view, state, isEditable }: Editor, event: Mou
     // The page would jump if its last line has been scrolled out above.
     const lastLine = view.coordsAtPos(doc.content.size).bottom - 1
     if (!view.dom.contains(document.elementFromPoint(left + 1, lastLine))) return false
-    openLineBelowContainer(tr, view, clientY)
-    if (!isCaretBlock(doc.lastChild)) tr.setSelection(Selection.atEnd(tr.doc))
+    if (!isCaretBlock(doc.lastChild)) placeCaretAtEnd(tr)
     // The letters of a word that is still being composed would stand in both places.
     else if (!view.composing) placeGap(tr, doc.content.size)
   } else {
@@ -154,19 +157,23 @@ export function clickBesideBlock({ view, state, isEditable }: Editor, event: Mou
 }
 
 function clickBelowContainer(view: EditorView, _pos: number, { clientY }: MouseEvent): boolean {
-  const { tr } = view.state
-  if (!view.editable || !openLineBelowContainer(tr, view, clientY)) return false
-  view.dispatch(tr.setSelection(Selection.atEnd(tr.doc)).scrollIntoView())
+  const { tr, doc } = view.state
+  if (!view.editable || !isContainer(doc.lastChild)) return false
+  const element = view.nodeDOM(doc.content.size - doc.lastChild.nodeSize)
+  if (!(element instanceof Element) || clientY <= element.getBoundingClientRect().bottom) return false
+  view.dispatch(placeCaretAtEnd(tr).scrollIntoView())
   return true
 }
 
-/** The user's own words do not belong to a quotation. Their line is in no file until something is written there. */
-function openLineBelowContainer(tr: Transaction, view: EditorView, clientY: number): boolean {
+/**
+ * Puts the caret at the end of the page: below a last container, on a line of its own. The user's own words do not
+ * belong to a quotation. Their line is in no file until something is written there.
+ */
+export function placeCaretAtEnd(tr: Transaction): Transaction {
   const { content, lastChild, type } = tr.doc
-  const element = isContainer(lastChild) && view.nodeDOM(content.size - lastChild.nodeSize)
-  if (!(element instanceof Element) || clientY <= element.getBoundingClientRect().bottom) return false
-  tr.insert(content.size, type.schema.node('paragraph')).setMeta('preventUpdate', true).setMeta('addToHistory', false)
-  return true
+  if (isContainer(lastChild))
+    tr.insert(content.size, type.schema.node('paragraph')).setMeta('preventUpdate', true).setMeta('addToHistory', false)
+  return tr.setSelection(Selection.atEnd(tr.doc))
 }
 
 function caretBlockAt(doc: Node, { pos, inside }: { pos: number; inside: number }): number | null {

@@ -143,11 +143,18 @@ describe('the block caret', () => {
     expect(layoutOf(page.editor)).toBe('wikiContainer paragraph*')
   })
 
-  test('Control+End leads to the last cell of a table that ends the page', async () => {
-    const page = await mountEditor('Start\n\n| a | b |\n| --- | --- |\n| c | d |')
+  test.each([
+    ['in the last cell of a table', '| a | b |\n| --- | --- |\n| c | d‸ |'],
+    ['on a line of its own below a quotation', ':::note\na\n:::\n\n‸'],
+  ])('Control+End, and Enter in the title, put the caret at the end of the page: %s', async (_place, written) => {
+    const body = `Start\n\n${written.replace('‸', '').trimEnd()}`
     const controlEnd = new KeyboardEvent('keydown', { key: 'End', ctrlKey: true, bubbles: true })
-    await page.run(() => page.editor.view.dom.dispatchEvent(controlEnd))
-    await page.type('!')
-    expect(page.text()).toContain('| d! |')
+    const byKey = await mountEditor(body)
+    await byKey.run(() => byKey.editor.view.dom.dispatchEvent(controlEnd))
+    for (const page of [byKey, await mountEditor(body, { focusEnd: true })]) {
+      expect(page.changes).toEqual([])
+      await page.type('!')
+      expect(page.text()).toBe(`Start\n\n${written.replace('‸', '!')}`)
+    }
   })
 })
