@@ -24,5 +24,6 @@ export function deleteWithUndo(
     toast.dismiss(notice)
   }
   editor.on('update', dismissAtNextStep)
+  editor.on('destroy', () => toast.dismiss(notice))
   return true
 }

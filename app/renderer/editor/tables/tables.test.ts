@@ -77,6 +77,14 @@ describe('a table', () => {
     expect(isShown()).toBe(false)
   })
 
+  test('the notice of a deletion goes when the user leaves the page, since its Undo would do nothing', async () => {
+    const page = await mountEditor(TABLE)
+    await page.run(() => select.table(page.editor))
+    await page.press('Delete')
+    await page.run(() => page.editor.destroy())
+    expect(toast.getToasts().some(({ id }) => id === lastNotice().id)).toBe(false)
+  })
+
   test.each(['+ 5', '# 7', '--- ', '[ ] a', '``` a'])(
     'a cell keeps "%s" as it was typed, since its line in the file can hold no block',
     async (typed) => {
