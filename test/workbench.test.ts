@@ -51,8 +51,10 @@ test("a to-do is added and checked off in the user's file, and an input method k
 test('a to-do becomes a topic, and Undo takes back the topic, its intro and the link', async () => {
   const before = wiki.read(TODOS)
   await row('纸张').getByRole('button', { name: 'Start research' }).click()
-  await page.getByRole('dialog').getByRole('textbox').last().fill('Why it yellows')
-  await page.keyboard.press('Enter')
+  const intro = page.getByRole('dialog').getByRole('textbox').last()
+  await intro.fill('Why it yellows')
+  await page.mouse.click(5, 5) // beside the dialog, which keeps what was written
+  await intro.press('Enter')
   await row('纸张').getByRole('button', { name: 'To research · 纸张' }).waitFor()
   expect(wiki.read(INTROS)).toContain('Why it yellows')
   await undo('Created topic')

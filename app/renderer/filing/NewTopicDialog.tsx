@@ -18,11 +18,7 @@ interface NewTopicProps {
 
 export function NewTopicDialogHost(props: NewTopicProps & { open: boolean; onOpenChange(open: boolean): void }) {
   const { open, onOpenChange, ...dialog } = props
-  return (
-    <Dialog open={open} onOpenChange={(isOpen) => onOpenChange(isOpen)}>
-      {open && <NewTopicDialog key={dialog.initialStatus} {...dialog} onCancel={() => onOpenChange(false)} />}
-    </Dialog>
-  )
+  return open && <NewTopicDialog key={dialog.initialStatus} {...dialog} onCancel={() => onOpenChange(false)} />
 }
 
 function NewTopicDialog(props: NewTopicProps & { onCancel(): void }) {
@@ -43,38 +39,41 @@ function NewTopicDialog(props: NewTopicProps & { onCancel(): void }) {
   }
 
   return (
-    <DialogContent>
-      <DialogHeader>
-        <DialogTitle>{t('newTopic')}</DialogTitle>
-      </DialogHeader>
-      <div className="flex flex-col gap-3">
-        <DialogTextField
-          label={t('newTopicDialog.nameLabel')}
-          placeholder={t('newTopicDialog.namePlaceholder')}
-          value={typedTitle}
-          onChange={setTypedTitle}
-          onSubmit={() => (title !== '' && intro === '' ? introField.current?.focus() : submit())}
-        />
-        <DialogTextField
-          label={t('newTopicDialog.introLabel')}
-          placeholder={t('newTopicDialog.introPlaceholder')}
-          autoFocus={false}
-          fieldRef={introField}
-          value={typedIntro}
-          onChange={setTypedIntro}
-          onSubmit={submit}
-        />
-        <StatusPills label={t('menu.status')} value={status} onChange={setStatus} />
-      </div>
-      <DialogFooter>
-        <Button variant="outline" onClick={props.onCancel}>
-          {t('cancel')}
-        </Button>
-        <Button busy={isCreating} disabled={!isComplete} onClick={submit}>
-          {t('newTopicDialog.create')}
-        </Button>
-      </DialogFooter>
-    </DialogContent>
+    // A click outside never discards a written intro.
+    <Dialog open disablePointerDismissal={intro !== ''} onOpenChange={props.onCancel}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>{t('newTopic')}</DialogTitle>
+        </DialogHeader>
+        <div className="flex flex-col gap-3">
+          <DialogTextField
+            label={t('newTopicDialog.nameLabel')}
+            placeholder={t('newTopicDialog.namePlaceholder')}
+            value={typedTitle}
+            onChange={setTypedTitle}
+            onSubmit={() => (title !== '' && intro === '' ? introField.current?.focus() : submit())}
+          />
+          <DialogTextField
+            label={t('newTopicDialog.introLabel')}
+            placeholder={t('newTopicDialog.introPlaceholder')}
+            autoFocus={false}
+            fieldRef={introField}
+            value={typedIntro}
+            onChange={setTypedIntro}
+            onSubmit={submit}
+          />
+          <StatusPills label={t('menu.status')} value={status} onChange={setStatus} />
+        </div>
+        <DialogFooter>
+          <Button variant="outline" onClick={props.onCancel}>
+            {t('cancel')}
+          </Button>
+          <Button busy={isCreating} disabled={!isComplete} onClick={submit}>
+            {t('newTopicDialog.create')}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
   )
 }
 
