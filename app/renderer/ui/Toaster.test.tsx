@@ -13,5 +13,6 @@ test('a second press on Undo, while the notice fades, does not undo again', asyn
   const button = await vi.waitUntil(() => document.querySelector<HTMLElement>('[data-action]'))
   for (const _press of [1, 2]) await act(async () => button.click())
   expect(undo).toHaveBeenCalledOnce()
+  await vi.waitUntil(() => !button.isConnected) // the notice fades with timers, which need the window
   await act(async () => root.unmount())
 })
