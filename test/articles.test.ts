@@ -24,6 +24,7 @@ const attacks = [
 const SOURCES = [
   { id: 'long', title: 'Long', text: paragraphs.join('') },
   { id: 'formula', title: 'Formula', text: '<p>For $5, <b>$E=mc^2$</b> is yours.</p>' },
+  { id: 'short', title: 'Short', text: '<p>Ice.</p><p>The last words.</p>' },
   { id: 'attack', title: 'Attack', text: attacks },
   { id: 'file', title: 'Text file', text: attacks, file_path: '/a.txt' },
   { id: 'other', title: 'Other', text: attacks, format: 'other' },
@@ -107,18 +108,30 @@ test('an article opens where it was left, however often and however soon it is c
   await expect.poll(topmost).toBe(left)
 })
 
-test('a formula is copied as its TeX source, and a price in dollars is no formula', async () => {
-  await open('Formula')
-  await app.page.locator('.katex').waitFor()
-  await app.page.keyboard.press('Control+a')
+async function copy(): Promise<string | undefined> {
   // The handle makes the page listen before the keys are pressed. Its text is read after them.
   const copied = await app.page.evaluateHandle(() => ({
-    text: new Promise((resolve) =>
+    text: new Promise<string | undefined>((resolve) =>
       window.addEventListener('copy', ({ clipboardData }) => resolve(clipboardData?.getData('text/plain'))),
     ),
   }))
   await app.page.keyboard.press('Control+c')
-  expect(await copied.evaluate(({ text }) => text)).toBe('For $5, $E=mc^2$ is yours.')
+  return copied.evaluate(({ text }) => text)
+}
+
+test('a formula is copied as its TeX source, and a price in dollars is no formula', async () => {
+  await open('Formula')
+  await app.page.locator('.katex').waitFor()
+  await app.page.keyboard.press('Control+a')
+  expect(await copy()).toBe('For $5, $E=mc^2$ is yours.')
+})
+
+test('the last paragraph is copied without the words of the menu and the badge below it', async () => {
+  await open('Short')
+  await app.page.getByText('The last words.').click({ clickCount: 3 })
+  await app.page.getByRole('toolbar', { name: 'Selection tools' }).waitFor()
+  await app.page.keyboard.press('Shift+ArrowDown')
+  expect(await copy()).toBe('The last words.')
 })
 
 test('a picture whose host refuses other sites is shown from the first opening', async () => {

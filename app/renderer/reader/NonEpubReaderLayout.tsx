@@ -37,7 +37,7 @@ export function NonEpubReaderLayout({ vm, book }: { vm: ReaderViewModel; book: B
             onSelect={vm.handleSelected}
           />
         </div>
-        <div className="pointer-events-none absolute bottom-4 left-1/2 -translate-x-1/2 rounded-dialog bg-popover px-3.5 py-1 text-center text-ink-2 text-tiny tabular-nums shadow-menu peer-has-[>[role=alert]]:hidden">
+        <div className="pointer-events-none absolute bottom-4 left-1/2 -translate-x-1/2 select-none rounded-dialog bg-popover px-3.5 py-1 text-center text-ink-2 text-tiny tabular-nums shadow-menu peer-has-[>[role=alert]]:hidden">
           {book.format === 'pdf' && vm.nonEpubCurPage > 0 && <div>{t('pdf.pageN', { page: vm.nonEpubCurPage })}</div>}
           {vm.nonEpubProgress > 0 ? `${vm.nonEpubProgress}%` : '--'}
         </div>

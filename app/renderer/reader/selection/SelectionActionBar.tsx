@@ -48,7 +48,7 @@ export function SelectionActionBar({ containerWidth, hint, ...props }: Selection
     >
       <div
         className={cn(
-          'transition-[opacity,translate] duration-150 ease-out starting:opacity-0',
+          'select-none transition-[opacity,translate] duration-150 ease-out starting:opacity-0',
           isBelow ? 'starting:translate-y-1' : 'starting:-translate-y-1',
         )}
       >
