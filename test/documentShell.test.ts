@@ -305,6 +305,23 @@ test("a tab's menu stays open after a slow click, and a notice covers no tab", a
   await expect.poll(noticeTop).toBeGreaterThan((strip?.y ?? 0) + (strip?.height ?? 0))
 })
 
+test('an undo in the question box takes back only what was typed there, and no word of a hidden page', async () => {
+  await openTopicWith('Weeds', 'Mud')
+  await tab('Weeds').click()
+  await typeAfter('Weeds keep', ' Mostly.')
+  await tab('Mud').click()
+  await page.locator('[data-assistant-disc]').click()
+  const question = page.getByRole('textbox', { name: 'Ask anything…' })
+  await question.click()
+  await page.keyboard.type('?')
+  await page.keyboard.press('Control+z')
+  await page.keyboard.press('Control+z')
+  expect(await question.inputValue()).toBe('')
+  await page.locator('[data-assistant-disc]').click()
+  await tab('Weeds').click()
+  await shownText('Mostly.').waitFor()
+})
+
 test('unsaved text is not lost by closing its tab, following its link or narrowing the window', async () => {
   async function declining(leave: () => Promise<unknown>): Promise<void> {
     await leave()

@@ -77,6 +77,15 @@ export function guardPage(development: boolean, isUntrustedFrame = false): void 
     const isForText = clicked?.matches?.(':read-write') && !clicked.closest('a, [role=link], [role=button]')
     if (event.button === 1 && !isForText) event.preventDefault()
   })
+  // The browser has one history for all fields: an undo would take words out of a page that the user has left.
+  window.addEventListener(
+    'beforeinput',
+    (event) => {
+      const isOfOtherField = event.target !== document.activeElement
+      if (event.inputType.startsWith('history') && isOfOtherField) event.preventDefault()
+    },
+    { capture: true },
+  )
   // The browser would open a dropped thing in the page's place where the page takes no drop.
   window.addEventListener('dragover', (event) => {
     const field = (event.target as Element | null)?.closest?.('input, textarea, [contenteditable]')
