@@ -322,6 +322,32 @@ test('an undo in the question box takes back only what was typed there, and no w
   await shownText('Mostly.').waitFor()
 })
 
+test('words that are dragged into the question box or the page beside also stay in their page', async () => {
+  wiki.write('输出/Reeds.md', pageOfTopic('Lakes', 'Reeds rustle.'))
+  wiki.write('输出/Rushes.md', pageOfTopic('Lakes', 'Rushes'))
+  await page.reload()
+  await openTopicWith('Reeds', 'Rushes')
+  await chooseInTabMenu('Rushes', 'Open in split view')
+  async function dragWordTo(target: Locator): Promise<void> {
+    const word = shownText('Reeds rustle.')
+    await word.dblclick({ position: { x: 10, y: 10 } })
+    const { x = 0, y = 0 } = (await word.boundingBox()) ?? {}
+    await page.mouse.down()
+    await page.mouse.move(x + 14, y + 10)
+    await target.hover({ position: { x: 10, y: 10 } })
+    await page.mouse.up()
+  }
+  await dragWordTo(shownText('Rushes').last())
+  await expect.poll(() => wiki.read('输出/Rushes.md')).toMatch(/Reeds/)
+
+  await page.locator('[data-assistant-disc]').click()
+  const question = page.getByRole('textbox', { name: 'Ask anything…' })
+  await dragWordTo(question)
+  await expect.poll(() => question.inputValue()).toBe('Reeds')
+  await page.locator('[data-assistant-disc]').click()
+  await shownText('Reeds rustle.').waitFor()
+})
+
 test('unsaved text is not lost by closing its tab, following its link or narrowing the window', async () => {
   async function declining(leave: () => Promise<unknown>): Promise<void> {
     await leave()

@@ -12,6 +12,7 @@ import { WIKI_EDITOR_VIEW_EXTENSIONS } from './nodes/nodeViews.ts'
 import { splitBlockIds } from './nodes/splitBlockIds.ts'
 import { typeBesideNode } from './nodes/typeBesideNode.ts'
 import { typedAtoms } from './nodes/typedAtoms.ts'
+import { otherFields } from './otherFields.ts'
 import { lineBelowTable } from './pastedForm.ts'
 import { pastedPicture } from './pastedPicture.ts'
 import { reviewLive } from './review/liveReview.ts'
@@ -57,6 +58,7 @@ export function editorExtensions(
     tabBeyondCode,
     lineBelowTable,
     pastedPicture,
+    otherFields,
     Placeholder.configure({ placeholder: () => i18n.t('editor:editor.placeholder') }),
     ...(latest.current.reviewMark ? [reviewMarks.configure({ mark: latest.current.reviewMark })] : []),
     ...(latest.current.fragment ? [] : [reviewLive]),
