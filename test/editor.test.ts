@@ -23,6 +23,7 @@ beforeAll(async () => {
     Blocks: 'Start\n',
     Bubbles: 'Still water\n\n$$\nx^2\n$$\n\nEnd\n',
     Dragging: 'Top\n\n$$\nx^2\n$$\n\nBottom\n',
+    Selection: 'Still water runs deep\n',
     Tables: `${TABLE}\n\nMiddle\n\n${TABLE}\n`,
     List: 'Start\n\n- a\n',
     Code: 'Start\n\n```\na\n```\n',
@@ -155,6 +156,14 @@ test('a formula is dragged to another place', async () => {
   await page.mouse.move(bottom.x + 40, bottom.y + bottom.height - 2, { steps: 10 })
   await page.mouse.up()
   await saved('Dragging').toBe('Top\n\nBottom\n\n$$\nx^2\n$$\n')
+})
+
+test('a quick click with the middle button pastes the selected word at the pointer', async () => {
+  const text = (await open('Selection', 'Still')).getByText('Still')
+  await text.dblclick({ position: { x: 10, y: 10 } })
+  const { width = 0 } = (await text.locator('..').boundingBox()) ?? {}
+  await text.click({ button: 'middle', position: { x: width - 5, y: 10 } })
+  await saved('Selection').toBe('Still water runs deepStill\n')
 })
 
 test('tables are edited by their handles, and text can be typed before the first and after the last', async () => {

@@ -76,6 +76,8 @@ export function guardPage(development: boolean, isUntrustedFrame = false): void 
     const clicked = event.target as Element | null
     const isForText = clicked?.matches?.(':read-write') && !clicked.closest('a, [role=link], [role=button]')
     if (event.button === 1 && !isForText) event.preventDefault()
+    // The browser reports the new caret only after the paste of a quick tap: the page editor would paste at the old one.
+    else if (event.button === 1) document.dispatchEvent(new Event('selectionchange'))
   })
   // The browser has one history for all fields: an undo would take words out of a page that the user has left.
   window.addEventListener(
