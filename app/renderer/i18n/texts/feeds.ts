@@ -135,6 +135,10 @@ export default {
       zh: '它已经在主题里，不能撤销。不想留的话，到「全部资料」里删除。',
       en: "It's already in a topic, so this can't be undone. To remove it, delete it from All sources.",
     },
+    undoBlockedByExcerpts: {
+      zh: '它已经有摘录，不能撤销。不想留的话，到「全部资料」里删除。',
+      en: "It already has excerpts, so this can't be undone. To remove it, delete it from All sources.",
+    },
     undoFailed: { zh: '撤销失败，请重试', en: "Couldn't undo. Try again." },
     partialFailed: {
       zh: '有 {{count}} 条没收录成，请重试',

@@ -5,6 +5,7 @@ import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { i18n } from '../../i18n/index.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
 import { testEntry, testIndex } from '../../wiki/testing/testIndex.ts'
+import { resetWiki } from '../../wiki/testing/testWiki.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { collectItems, collectTargetLabels } from './collect.ts'
 import { deleteItemsWithUndo, markItemsSeenWithUndo } from './itemActions.ts'
@@ -27,25 +28,32 @@ beforeEach(async () => {
     feeds: [{ id: 'feed' }],
     items: [
       { id: 'ice', contentHtml: '<p>Ice is a lid.</p>' },
+      { id: 'reeds', contentHtml: '<p>Reeds bend.</p>' },
       { id: 'silt', contentHtml: '<p>The silt rises.</p>', status: 'archived' },
       { id: 'bare' },
     ],
   })
 })
 
-test('a bulk save counts its failures, and its Undo keeps a source that was put into a topic meanwhile', async () => {
-  await collectItems(['ice', 'bare', 'silt'])
-  expect(sources().sort()).toEqual(['ice', 'silt'])
-  const bookIds = useBookStore.getState().books.flatMap(({ id, title }) => (title === 'ice' ? [id] : []))
-  useWikiIndexStore.setState({ index: testIndex(testEntry('Lakes.md', { bookIds })) })
+test('a bulk save counts its failures, and its Undo keeps sources that got a topic or an excerpt meanwhile', async () => {
+  const wiki = await resetWiki()
+  await collectItems(['ice', 'bare', 'reeds', 'silt'])
+  expect(sources().sort()).toEqual(['ice', 'reeds', 'silt'])
+  const idOf = (name: string) => useBookStore.getState().books.find(({ title }) => title === name)?.id
+  wiki.write('questions/Lakes.md', `---\nbook_ids: [${idOf('ice')}]\n---\n`)
+  wiki.write('excerpts/Reeds.md', `---\nbook_id: ${idOf('reeds')}\n---\n`)
 
   await undoOf(notices()[1])
   expect(said()).toEqual([
     "1 item couldn't be saved. Try again.",
     'Saved to library [Undo]',
     expect.stringContaining('already in a topic'),
+    expect.stringContaining('already has excerpts'),
   ])
-  expect([sources(), statuses()]).toEqual([['ice'], { ice: 'saved', silt: 'archived', bare: 'unseen' }])
+  expect([sources().sort(), statuses()]).toEqual([
+    ['ice', 'reeds'],
+    { ice: 'saved', reeds: 'saved', silt: 'archived', bare: 'unseen' },
+  ])
 })
 
 test('a bulk save that creates nothing offers no Undo, and one that only fails reports no success', async () => {
@@ -69,7 +77,7 @@ test('undoing "mark as seen" does not change items that were seen before or save
   await useInboxStore.getState().save('ice')
   useInboxStore.setState({ items: [] }) // as for old items, once another feed has been chosen
   await undoOf(notices()[0])
-  expect(statuses()).toEqual({ ice: 'saved', silt: 'archived', bare: 'unseen' })
+  expect(statuses()).toEqual({ ice: 'saved', reeds: 'unseen', silt: 'archived', bare: 'unseen' })
 })
 
 test('a saved item names the first topic of its source, shortened, or else "Unsorted"', () => {

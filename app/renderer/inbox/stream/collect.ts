@@ -39,6 +39,8 @@ export async function collectItems(itemIds: readonly string[]): Promise<void> {
 export function announceSaved(message: string, savedByItemId: ReadonlyMap<string, SavedItemResult>): void {
   const created = [...savedByItemId].filter(([, saved]) => saved.created)
   async function undo(): Promise<void> {
+    // The index does not know an excerpt yet that was made just before.
+    await useWikiIndexStore.getState().refresh()
     for (const [itemId, saved] of created) await undoCollect(itemId, saved)
   }
   if (created.length > 0) showUndoNotice({ message, undo })
@@ -46,8 +48,10 @@ export function announceSaved(message: string, savedByItemId: ReadonlyMap<string
 }
 
 export async function undoCollect(itemId: string, { bookId, prevStatus }: SavedItemResult): Promise<void> {
-  if (topicRelsByBook(useWikiIndexStore.getState().index).has(bookId)) {
-    toast.error(i18n.t('feeds:collect.undoBlocked'))
+  const { index } = useWikiIndexStore.getState()
+  const isInTopic = topicRelsByBook(index).has(bookId)
+  if (isInTopic || index.bookIdToExcerpts.has(bookId)) {
+    toast.error(i18n.t(isInTopic ? 'feeds:collect.undoBlocked' : 'feeds:collect.undoBlockedByExcerpts'))
     return
   }
   try {
