@@ -18,11 +18,11 @@ export const UNTITLED_BOOK_PAGE_NAMES: Readonly<Record<UiLanguage, string>> = {
   en: 'Untitled source',
 }
 
-/** Makes any text a file name, which may be empty. */
-export function cleanPageTitle(text: string): string {
+/** Makes any text a file name, which may be empty. One that the user has typed may be longer than the program's own. */
+export function cleanPageTitle(text: string, maxCharacters = NAME_MAX): string {
   const words = text.split(ILLEGAL_TITLE_CHARS).join(' ').replace(/\s+/g, ' ')
   // A file whose name begins with a dot is hidden from the listing.
-  const name = [...words.replace(/^[. ]+/, '')].slice(0, NAME_MAX).join('')
+  const name = [...words.replace(/^[. ]+/, '')].slice(0, maxCharacters).join('')
   const { read } = new TextEncoder().encodeInto(name, new Uint8Array(NAME_BYTES_MAX))
   return name.slice(0, read).trim()
 }

@@ -167,12 +167,14 @@ test('a name is refused before anything is written', async () => {
   const wiki = await resetWiki({ [SUMMARY]: '', '输出/Other.md': '', 'questions/A.md': '', 'questions/deep/B.md': '' })
   const index = await freshWikiIndex(wiki.root)
   const verdictOn = (input: string) => validateKnowledgeName({ index, tree: [], rel: SUMMARY, input })
-  expect(['Notes ', 'NOTES', 'CLAUDE', 'b', 'x/y', ''].map(verdictOn)).toMatchObject([
+  const sentence = 'The ice is a lid. '.repeat(12).trim()
+  expect(['Notes ', 'NOTES', 'CLAUDE', 'b', 'x/y', sentence, ''].map(verdictOn)).toMatchObject([
     { kind: 'same' },
     { kind: 'case' },
     { kind: 'invalid' },
     { kind: 'taken', title: 'B' },
     { kind: 'rename', rel: '输出/x y.md' },
+    { kind: 'rename', title: sentence },
     { kind: 'rename', title: expect.stringMatching(/^(未命名总结|Untitled summary)$/) },
   ])
   for (const title of ['notes', 'Other']) await expect(renameOutput(wiki.root, SUMMARY, title)).rejects.toThrow()

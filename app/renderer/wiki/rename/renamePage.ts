@@ -6,7 +6,7 @@ import { forEachAtOnce } from '@quillmere/core/forEachAtOnce.ts'
 import { DIGEST_DIR } from '@quillmere/core/tools/briefing/digest.ts'
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { OUTPUTS_DIR, TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
-import { isReservedPageName, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
+import { isReservedPageName, NAME_BYTES_MAX, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
@@ -66,7 +66,7 @@ export function validateKnowledgeName(page: {
     return isUntitledOutputTitle(current) ? current : titleOfRel(nextOutputRel(others))
   }
   // A name from outside may be one that the cleaning would change: leaving its field must not rename the page.
-  const title = input.trim() === current ? current : cleanPageTitle(input) || untitled()
+  const title = input.trim() === current ? current : cleanPageTitle(input, NAME_BYTES_MAX) || untitled()
   if (title === current) return { kind: 'same' }
   if (pageNameKey(title) === pageNameKey(current)) return { kind: 'case' }
   if (isReservedPageName(title)) return { kind: 'invalid', message: i18n.t('topics:knowledgeName.reserved') }
