@@ -9,6 +9,7 @@ import { setPageTopic, setQuestionStatus } from '../../wiki/format/frontmatter.t
 import { saveOpenPages } from '../../wiki/pageWriteHolds.ts'
 import { freshWikiIndex, refreshChangedPages, refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
 import { pagesReferringTo } from '../../wiki/rename/renamePage.ts'
+import { markDeletedByTool } from '../../wiki/review/pageState.ts'
 import { moveBooksToTopic, setBooksTopics } from '../../wiki/topics/bookTopics.ts'
 import { deleteTopicPage, renameTopicPage, validateTopicTitle } from '../../wiki/topics/topicActions.ts'
 import type { KeepPages } from '../../wiki/topics/topicDelete.ts'
@@ -59,10 +60,11 @@ export const topicDeps: TopicDeps = {
 
   async deleteTopic({ rel, topicId }) {
     const root = await requireWikiRoot()
-    const removedPages = exclusiveTopicOutputs(await freshWikiIndex(root), rel).length
+    const removedPages = exclusiveTopicOutputs(await freshWikiIndex(root), rel)
     await deleteTopicPage(root, rel, keepWhole).finally(refreshWikiTreeAndIndex)
+    await Promise.allSettled(removedPages.map((page) => markDeletedByTool(root, page.rel)))
     if (topicId) await topicGroups.deleteTopic(topicId).then(reloadLibrary)
-    return { removedPages }
+    return { removedPages: removedPages.length }
   },
 
   async moveBooksToTopic({ bookIds, topicId, addRel, removeRels }) {

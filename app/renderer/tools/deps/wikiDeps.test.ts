@@ -2,8 +2,10 @@ import { refuseUnusedArgs } from '@quillmere/core/tools/refuseUnusedArgs.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { onDigestWritten } from '../../feeds/digestFiles.ts'
 import { useBookStore } from '../../library/useBookStore.ts'
+import { deletePageForUser } from '../../wiki/pages/pageWrites.ts'
 import { noteUserSave } from '../../wiki/pages/typedWords.ts'
-import { readReviewState } from '../../wiki/review/pageState.ts'
+import { refreshWikiTreeAndIndex } from '../../wiki/refreshWiki.ts'
+import { markUserEdited, readReviewState } from '../../wiki/review/pageState.ts'
 import { useTopicPinsStore } from '../../wiki/topics/useTopicPinsStore.ts'
 import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { useWikiStore } from '../../wiki/useWikiStore.ts'
@@ -71,6 +73,20 @@ test("a page is created whole in one write, as the assistant's", async () => {
   expect(wiki.calls.filter(({ command }) => command === 'wiki_write_file')).toEqual([])
   expect((await readReviewState(wiki.root, rel))?.editedByUser).toBeFalsy()
   expect(await titles()).toEqual(expect.arrayContaining(['Ada', 'Notes 2']))
+})
+
+test.each([
+  ['the user', null, (root: string) => deletePageForUser(root, NOTES)],
+  ['a tool', 'Mine.', () => deps.deleteWikiPage(NOTES, PERMIT)],
+  ['a tool with its topic', 'Mine.', () => deps.deleteTopic({ rel: LAKES, topicId: null }, PERMIT)],
+])("the assistant's new page in place of one that %s deleted is reviewed against: %s", async (_by, text, remove) => {
+  const { root } = await start()
+  await markUserEdited(root, NOTES, 'Mine.')
+  await remove(root)
+  await refreshWikiTreeAndIndex()
+  const page = { kind: 'output', title: 'Notes', topic: 'Rivers', body: 'New.' } as const
+  expect((await deps.createWikiPage(page)).rel).toBe(NOTES)
+  expect((await readReviewState(root, NOTES))?.reviewSnapshot ?? null).toBe(text)
 })
 
 test('a write is refused when the page has changed, also at the last moment', async () => {

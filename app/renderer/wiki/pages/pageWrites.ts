@@ -3,7 +3,7 @@
 
 import { type ChangeOptions, changePage, commitChange, inPageQueue, type PageChange } from '../changePage.ts'
 import { withPagesHeld } from '../pageWriteHolds.ts'
-import { markUserEdited, markUserRewrite } from '../review/pageState.ts'
+import { forgetDeletedPage, markUserEdited, markUserRewrite } from '../review/pageState.ts'
 import { commitWiki, createFile, deleteFile, readFile } from '../wikiService.ts'
 
 /** The number of names that are tried for a new page. */
@@ -23,6 +23,7 @@ export function createPage(root: string, rel: string, { content, attribution }: 
   // assistant's.
   return inPageQueue(root, rel, async () => {
     await createFile(root, rel, content)
+    await forgetDeletedPage(root, rel).catch(() => {})
     if (attribution !== 'none') await markUserEdited(root, rel, content).catch(() => {})
   })
 }

@@ -9,6 +9,7 @@ import { currentUiLanguage } from '../../i18n/index.ts'
 import { type ChangeOptions, changeOrCreatePage, pageWriteKey } from '../changePage.ts'
 import { titleOfRel } from '../paths.ts'
 import { renamesEnded } from '../rename/renameTurns.ts'
+import { markDeletedByTool } from '../review/pageState.ts'
 import { useWikiStore } from '../useWikiStore.ts'
 import { keepInHistory } from '../wikiService.ts'
 import { deletePage } from './pageWrites.ts'
@@ -57,6 +58,7 @@ export async function changePageForTool(
 export async function deletePageForTool(root: string, rel: string): Promise<void> {
   await renamesEnded()
   await deletePage(root, rel, () => keepInHistory(root, [rel], 'all'))
+  await markDeletedByTool(root, rel).catch(() => {})
   notePageRead(rel)
 }
 

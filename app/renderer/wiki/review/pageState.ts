@@ -142,6 +142,18 @@ export function movePageState(
   })
 }
 
+/** Records that a tool deleted the page: one that the assistant writes anew under this name is still to be reviewed. */
+export function markDeletedByTool(root: string, rel: string, ports = DATABASE_PORTS): Promise<void> {
+  const sql = "UPDATE wiki_page_state SET last_seen_hash = '' WHERE root = ? AND rel = ?"
+  return record(root, rel, () => ports.executeBatch([{ sql, params: [root, rel] }]))
+}
+
+/** Forgets the page that had this path before, unless a tool deleted it. */
+export function forgetDeletedPage(root: string, rel: string, ports = DATABASE_PORTS): Promise<void> {
+  const { sql, params } = deleteRow(root, rel)
+  return record(root, rel, () => ports.executeBatch([{ sql: `${sql} AND last_seen_hash <> ''`, params }]))
+}
+
 export function saveReviewSnapshot(
   root: string,
   rel: string,
