@@ -18,6 +18,11 @@ test('a title that repeats the page name is not shown, and stays in the file unt
   await page.run(() => page.editor.commands.undo())
   expect(page.changes).toEqual(['AStill *water*.\n\n* odd   spelling\n', body])
 
+  await page.update({ rel: 'concepts/Sea.md' })
+  await page.type('A')
+  await page.run(() => page.editor.commands.undo())
+  expect(page.changes.at(-1)).toBe('Still *water*.\n\n* odd   spelling\n')
+
   const fragment = await mountEditor(body, { fragment: true })
   expect(fragment.element.querySelector('h1')?.textContent).toBe('lake')
 })

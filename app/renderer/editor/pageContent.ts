@@ -21,14 +21,17 @@ export function loadPageContent({ body = '', document, fragment, rel }: WikiEdit
       report: (doc, to, change) => to.onDocumentChange?.(docToJson(doc), change),
     }
   }
-  const loaded = fragment ? body : normalizeLeadingTitle(body, titleOfRel(rel)).body
+  const shownUnder = (title: string) => (fragment ? body : normalizeLeadingTitle(body, title).body)
+  const loaded = shownUnder(titleOfRel(rel))
   const { doc: initial, write } = loadBody(loaded)
   return {
     initial,
     report(doc, to, change) {
       const markdown = write(doc)
-      // An edit that is taken back leaves the file as it was, even with a title that the editor does not show.
-      to.onChange?.(markdown === loaded ? body : markdown, change)
+      // An edit that is taken back leaves the file as it was, even with a title that the editor does not show. After a
+      // rename the editor would show it.
+      const isAsLoaded = markdown === loaded && shownUnder(titleOfRel(to.rel)) === loaded
+      to.onChange?.(isAsLoaded ? body : markdown, change)
     },
   }
 }

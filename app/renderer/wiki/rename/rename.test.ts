@@ -113,6 +113,17 @@ test('changes that wait for review still wait, in the renamed page and in those 
   expect(states.map((state) => state?.reviewSnapshot)).toEqual(['Mine.', '[[Essay]]'])
 })
 
+test.each([
+  [`${header('topic: Old')}\n# Notes\n\n# Ice\n`, `${header('topic: Old')}\n# Ice\n`],
+  ['\uFEFF# notes #\r\n\r\nMine.\r\n', '\uFEFFMine.\r\n'],
+  ['# Notes\n\n---\n\nIce: cold\n\n---\n', '\n---\n\nIce: cold\n\n---\n'],
+  ['# Notes ^ab12\n\nMine.\n', null],
+  ['# Ice\n\nMine.\n', null],
+])('a rename removes the hidden heading that repeats the old title, and no other: %j', async (text, expected) => {
+  const wiki = await resetWiki({ [SUMMARY]: text })
+  expect(wiki.read(await renameOutput(wiki.root, SUMMARY, 'Essay'))).toBe(expected ?? text)
+})
+
 test('the user hears of the pages that keep the old name because they could not be written', async () => {
   const warning = vi.spyOn(toast, 'warning').mockClear()
   vi.spyOn(console, 'warn').mockImplementation(() => {})

@@ -6,11 +6,14 @@ import { forEachAtOnce } from '@quillmere/core/forEachAtOnce.ts'
 import { DIGEST_DIR } from '@quillmere/core/tools/briefing/digest.ts'
 import type { WikiTreeEntry } from '@quillmere/core/wiki/folderProtocol.ts'
 import { OUTPUTS_DIR, TOPIC_INTRO_REL } from '@quillmere/core/wiki/folders.ts'
+import { splitPage } from '@quillmere/core/wiki/headerLines.ts'
 import { isReservedPageName, NAME_BYTES_MAX, pageNameKey } from '@quillmere/core/wiki/titleRules.ts'
+import { normalizeLeadingTitle } from '@quillmere/core/wikiMarkup.ts'
 import { toast } from 'sonner'
 import { i18n } from '../../i18n/index.ts'
 import { shortened } from '../../i18n/shortened.ts'
 import { inPageQueue } from '../changePage.ts'
+import { joinPageText } from '../format/frontmatter.ts'
 import { buildTitleIndex } from '../links.ts'
 import { cleanPageTitle, treeFileTitles } from '../pages/pageNames.ts'
 import { noteRewrite, rewritePage, type Transform } from '../pages/pageRewrites.ts'
@@ -154,7 +157,8 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
     skippedRels.push(skippedRel)
   }
 
-  const transform = rewriteFor(pageTypeOfRel(rel) ?? 'output')
+  const rewriteOwnLinks = rewriteFor(pageTypeOfRel(rel) ?? 'output')
+  const transform = (text: string) => rewriteOwnLinks(withoutTitleHeading(text, titleOfRel(rel)))
   const before = await readFile(root, rel)
   const after = transform(before)
   // A disk that ignores capitals reads the old file under the new name too, and the deletion below would take it.
@@ -190,6 +194,13 @@ async function movePage(root: string, rel: string, newRel: string, steps: Rename
   moveStoredTabsKey(rel, newRel)
   renameStoredTabs(rel, newRel)
   useWikiStore.getState().noteRelMoves(root, [{ from: rel, to: newRel }])
+}
+
+/** Removes the heading that repeats the title. It was hidden, and would stand above the text under the new title. */
+function withoutTitleHeading(text: string, title: string): string {
+  const { head, body: fullBody } = splitPage(text)
+  const { body, change } = normalizeLeadingTitle(fullBody, title)
+  return change === 'removed' ? joinPageText(head, body) + body.slice(body.trimEnd().length) : text
 }
 
 /** Returns whether a kill cut off this very rename after the new file was made, and neither page has changed since. */
