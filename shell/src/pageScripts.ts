@@ -79,12 +79,15 @@ export function guardPage(development: boolean, isUntrustedFrame = false): void 
     // The browser reports the new caret only after the paste of a quick tap: the page editor would paste at the old one.
     else if (event.button === 1) document.dispatchEvent(new Event('selectionchange'))
   })
-  // The browser has one history for all fields: an undo would take words out of a page that the user has left.
+  // The browser has one history for all fields: an undo in one of them would take words out of a text that the user has
+  // left. Between plain fields it stays, since a step that is held back blocks all steps before it.
   window.addEventListener(
     'beforeinput',
     (event) => {
-      const isOfOtherField = event.target !== document.activeElement
-      if (event.inputType.startsWith('history') && isOfOtherField) event.preventDefault()
+      const [text, focused] = [event.target as HTMLElement, document.activeElement]
+      if (!event.inputType.startsWith('history') || text === focused || !text.isContentEditable) return
+      const isShown = text.checkVisibility({ visibilityProperty: true })
+      if (!isShown || focused?.matches(':read-write')) event.preventDefault()
     },
     { capture: true },
   )
