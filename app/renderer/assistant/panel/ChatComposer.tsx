@@ -56,7 +56,7 @@ export function ChatComposer() {
   function handleKey(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
     event.preventDefault()
-    submit()
+    if (!event.repeat) submit() // the key may still be held from a question, whose unused words have just come here
   }
 
   function handlePaste(event: ClipboardEvent): void {

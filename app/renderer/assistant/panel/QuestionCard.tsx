@@ -108,7 +108,7 @@ export function QuestionCard({ block: { id, questions } }: { block: BlockOf<'que
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || !own || isComposing(event)) return
           event.preventDefault()
-          submit()
+          if (!event.repeat) submit() // the next question may hold words too
         }}
         className="mt-1.5"
       />
