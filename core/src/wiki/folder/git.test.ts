@@ -57,6 +57,16 @@ test('git packs the history before its loose objects fill the disk', async () =>
   await expect.poll(() => folder.git('count-objects', '-v'), { timeout: 10_000 }).toContain('packs: 1')
 })
 
+test.skipIf(process.platform === 'win32')("git packs when the folder's owner wants it to", async () => {
+  const folder = folderForTest({ 'a.md': '' })
+  folder.git('init')
+  folder.git('config', 'gc.auto', '0')
+  folder.write('.git/hooks/pre-commit', '#!/bin/sh\ngit config gc.auto > .git/setting\n')
+  chmodSync(join(folder.root, '.git/hooks/pre-commit'), 0o755)
+  await wikiCommit(folder.root)
+  expect(folder.read('.git/setting')).toBe('0\n')
+})
+
 test("commits work whatever the user's git variables and settings for signing and line ends are", async () => {
   const lineEnds = '[core]\n\tautocrlf = true\n\tsafecrlf = true\n'
   const home = folderForTest({ '.gitconfig': `${lineEnds}[commit]\n\tgpgsign = true\n[gpg]\n\tprogram = false\n` })

@@ -110,8 +110,9 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
   if (await isAllCommitted(root)) return COMMITTED
   const email = process.env.QUILLMERE_WIKI_EMAIL?.trim() || DEFAULT_EMAIL
   // The user's key cannot sign for this identity, and would ask for its passphrase at every save.
-  // Git would pack only after 6700 objects: a page with photographs is one of several megabytes at every save.
-  const settings = ['user.name=wiki', `user.email=${email}`, 'commit.gpgsign=false', 'gc.auto=500']
+  // By itself git packs after 6700 objects: a page with photographs is one of several megabytes at every save.
+  const packAfter = await runGit(root, ['config', 'gc.auto']).catch(() => '500')
+  const settings = ['user.name=wiki', `user.email=${email}`, 'commit.gpgsign=false', `gc.auto=${packAfter}`]
   const commit = [...settings.flatMap((setting) => ['-c', setting]), 'commit', '-m', message]
   await outlastLock(() => runGit(root, commit)).catch(async (error) => {
     // Another git may have committed the pages at the same moment.

@@ -7,7 +7,7 @@ import { requireRealGit } from './requireRealGit.ts'
 
 /** A relative path in the user's own settings would lead to hooks among the folder's files, which may be a stranger's. */
 const SETTINGS = ['-c', 'core.hooksPath=.git/hooks']
-const READING_COMMANDS = ['diff', 'ls-files', 'rev-parse']
+const READING_COMMANDS = ['config', 'diff', 'ls-files', 'rev-parse']
 
 /** Git failed and did not say why. */
 export class SilentGitError extends Error {
