@@ -13,7 +13,7 @@ import { splitBlockIds } from './nodes/splitBlockIds.ts'
 import { typeBesideNode } from './nodes/typeBesideNode.ts'
 import { typedAtoms } from './nodes/typedAtoms.ts'
 import { otherFields } from './otherFields.ts'
-import { lineBelowTable } from './pastedForm.ts'
+import { caretAfterPaste } from './pastedForm.ts'
 import { pastedPicture } from './pastedPicture.ts'
 import { reviewLive } from './review/liveReview.ts'
 import { reviewMarks } from './review/reviewDecorations.ts'
@@ -56,7 +56,7 @@ export function editorExtensions(
     blockCaret,
     tabInText,
     tabBeyondCode,
-    lineBelowTable,
+    caretAfterPaste,
     pastedPicture,
     otherFields,
     Placeholder.configure({ placeholder: () => i18n.t('editor:editor.placeholder') }),

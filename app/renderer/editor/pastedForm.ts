@@ -63,9 +63,12 @@ function markdownOf(text: string): string | null {
   return text.split('\n').some(opensBlock) && !PROSE.test(text) ? `\`\`\`\`\n${text.trimEnd()}\n\`\`\`\`` : null
 }
 
-/** The user writes on below a pasted table, neither in its last cell nor in the heading that follows. */
-export const lineBelowTable = Extension.create({
-  name: 'lineBelowTable',
+/**
+ * The user writes on in the last of pasted cells, and below a pasted table: neither in its last cell nor in the heading
+ * that follows.
+ */
+export const caretAfterPaste = Extension.create({
+  name: 'caretAfterPaste',
   addProseMirrorPlugins: () =>
     [pasteIntoCells, pasteTable].map((handlePaste) => new Plugin({ props: { handlePaste } })),
   onUpdate({ transaction }) {

@@ -109,9 +109,10 @@ async function commitAll(root: string, message: string): Promise<CommitOutcome> 
   // With nothing to commit, `git commit` fails, and runs programs of the repositories that it records.
   if (await isAllCommitted(root)) return COMMITTED
   const email = process.env.QUILLMERE_WIKI_EMAIL?.trim() || DEFAULT_EMAIL
-  // The user's key cannot sign for this identity, and would ask for its passphrase at every save.
-  // By itself git packs after 6700 objects: a page with photographs is one of several megabytes at every save.
+  // Git would pack after 6700 objects, and each save of a page with photographs adds one of several megabytes. The
+  // owner's own number counts: packing also deletes old versions that no branch holds.
   const packAfter = await runGit(root, ['config', 'gc.auto']).catch(() => '500')
+  // The user's key cannot sign for this identity, and would ask for its passphrase at every save.
   const settings = ['user.name=wiki', `user.email=${email}`, 'commit.gpgsign=false', `gc.auto=${packAfter}`]
   const commit = [...settings.flatMap((setting) => ['-c', setting]), 'commit', '-m', message]
   await outlastLock(() => runGit(root, commit)).catch(async (error) => {
