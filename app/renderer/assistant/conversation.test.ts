@@ -183,6 +183,15 @@ test.each<[string, () => unknown, string[]]>([
   expect(shown()).toEqual(transcript)
 })
 
+test('the open chat goes on with its answer when the user chooses it in the history', async () => {
+  await steerHalfAnAnswer()
+  useAgentStore.setState({ view: 'history' })
+  await openSession('new.jsonl')
+  take()
+  expect([state().view, shown()]).toEqual(['chat', ['One', 'Ice floats.', 'Two', 'Three']])
+  expect(calls).toEqual(['start', 'send One', 'send Two notes.txt', 'send Three'])
+})
+
 test('a crash of the assistant process is shown once during a start, and not at all between two turns', async () => {
   function crash(): void {
     emit({ type: 'error', kind: 'other', message: 'Exited' })

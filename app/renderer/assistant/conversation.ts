@@ -122,9 +122,13 @@ export function newChat(): Promise<void> {
   })
 }
 
-/** Opens a stored chat. Rejects when that fails; the former chat then stays on the screen. */
+/**
+ * Opens a stored chat. Rejects when that fails; the former chat then stays on the screen. For the open chat only the
+ * view changes while it answers: starting it again would stop the answer.
+ */
 export function openSession(path: string): Promise<void> {
   return changeChat(async () => {
+    if (get().busy && path === get().sessionPath) return set({ view: 'chat' })
     if (get().busy) await stopTurn()
     const title = get().sessions.find((session) => session.path === path)?.title ?? null
     try {
