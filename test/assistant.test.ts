@@ -34,6 +34,12 @@ async function enterKey(key: string): Promise<void> {
   await page().keyboard.press('Enter')
 }
 
+async function attachSurvey(): Promise<void> {
+  await button('Add').click()
+  await page().getByRole('menuitem', { name: 'Upload files or photos' }).click()
+  await chat.panel.getByText('PDF · 1 KB').waitFor()
+}
+
 beforeAll(async () => {
   const survey = join(mkdtempSync(join(tmpdir(), 'quillmere-attach-')), 'Survey.pdf')
   writeFileSync(survey, pdf([{ lines: ['The lake is nine metres deep.'] }]))
@@ -47,7 +53,7 @@ beforeAll(async () => {
       '输出/Heron.md': pageOfTopic('Lakes', 'The heron stands still.\n\nThen it waits.'),
     },
     rows: { ...edited.rows, settings: [{ key: 'agent_allow_bash', value: 'true' }] },
-    dialogAnswers: [[survey], true],
+    dialogAnswers: [[survey], true, [survey], true],
   })
 })
 afterAll(() => chat.stop())
@@ -55,9 +61,7 @@ afterAll(() => chat.stop())
 test('the first message waits for an API key, and is sent again with its file after a wrong key', async () => {
   const account = chat.service.openAccount('Nine metres.')
   await chat.disc.click()
-  await button('Add').click()
-  await page().getByRole('menuitem', { name: 'Upload files or photos' }).click()
-  await chat.panel.getByText('PDF · 1 KB').waitFor()
+  await attachSurvey()
   await chat.say('How deep?')
   await shown('Add your DeepSeek API key')
   await enterKey('sk-wrong')
@@ -502,4 +506,22 @@ test('a stored chat can be found, renamed, continued and deleted, and an unsent 
   await page().reload()
   await chat.disc.click()
   await expectUnsent('Another half')
+})
+
+test('a book that the assistant has filed from a message still opens when the chat is gone', async () => {
+  const move = { action: 'move', topic: 'Lakes', items: [''] }
+  const account = await chat.beginChat('Nine metres.', { toolCalls: [['manage_topics', move]] }, 'It is in Lakes.')
+  await attachSurvey()
+  await chat.ask('How deep is it?')
+  move.items = [/"path\\*":\\*"([^"\\]+)/.exec(lastRequestText(account))?.[1] ?? '']
+  await chat.ask('Put it into Lakes')
+  await button('Chat history').click()
+  const current = chat.panel.getByRole('listitem').filter({ hasText: 'Current' })
+  await current.hover()
+  await button('Delete', current).click()
+  await current.waitFor({ state: 'detached' })
+  await chat.disc.click()
+  await page().getByRole('button', { name: 'Sources' }).click()
+  await page().getByRole('main').getByText('Survey', { exact: true }).click()
+  await page().getByText('The lake is nine metres deep.').waitFor()
 })

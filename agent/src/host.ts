@@ -103,7 +103,7 @@ export function runHost(port: HostPort): () => Promise<void> {
       case 'delete':
         // A chat that is still closing would write its file again.
         await (agent?.session.sessionFile === request.path ? close() : closed)
-        return deleteSession(request.path)
+        return deleteSession(request.path, request.sources)
     }
   }
 

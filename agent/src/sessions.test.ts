@@ -26,7 +26,7 @@ test.each([
   expect(sessionTitle(name, firstMessage)).toBe(title)
 })
 
-test('chats are listed newest first, keep a new name, and are deleted with their own attachments', async () => {
+test('chats are listed newest first, keep a new name, and are deleted with their attachments, except for sources', async () => {
   const { host, start, write, dataDir } = await setUpChat()
   const paths: string[] = []
   for (const [index, id] of IDS.entries()) {
@@ -45,14 +45,14 @@ test('chats are listed newest first, keep a new name, and are deleted with their
   const { history } = await start([{ content: '说到一半', answerAfter: new Promise(() => {}) }], { session: { open } })
   expect(history).toMatchObject([{ files: [file(IDS[1] ?? '', dataDir)] }, {}, { text: '接着说' }, {}])
 
-  await host.ask('delete', { path: older })
+  await host.ask('delete', { path: older, sources: [] })
   expect(await readdir(attachmentsDir(dataDir))).toEqual([IDS[1]])
   await host.ask('send', { text: '还在', attachments: [] })
   await host.eventsUntil('text')
-  await host.ask('delete', { path: open })
+  await host.ask('delete', { path: open, sources: IDS })
   await expect(host.say('没了')).rejects.toThrow('助手还没开始')
   await host.quit()
-  expect(await readdir(sessionsDir(dataDir))).toEqual([])
+  expect([await readdir(sessionsDir(dataDir)), await readdir(attachmentsDir(dataDir))]).toEqual([[], [IDS[1]]])
 })
 
 test('only a file in the folder of chats is opened, renamed or deleted', async () => {
@@ -63,7 +63,7 @@ test('only a file in the folder of chats is opened, renamed or deleted', async (
     const refusal = `不是助手的会话文件：${path}`
     await expect(start([], { session: { open: path } })).rejects.toThrow(refusal)
     await expect(host.ask('rename', { path, name: 'x' })).rejects.toThrow(refusal)
-    await expect(host.ask('delete', { path })).rejects.toThrow(refusal)
+    await expect(host.ask('delete', { path, sources: [] })).rejects.toThrow(refusal)
   }
   expect(await readFile(join(dataDir, 'other.jsonl'), 'utf8')).toBe('')
 

@@ -57,10 +57,10 @@ export async function renameSession(path: string, name: string, dataDir?: string
   session.appendSessionInfo(name.trim())
 }
 
-/** Deletes the chat and the attachments of its messages. */
-export async function deleteSession(path: string, dataDir?: string): Promise<void> {
+/** Deletes the chat and the attachments of its messages, except for those whose ids are among `sources`. */
+export async function deleteSession(path: string, sources: readonly string[], dataDir?: string): Promise<void> {
   const file = assertSessionFile(path, dataDir)
-  const ids = attachmentIdsIn(await readFile(file, 'utf8').catch(() => ''))
+  const ids = attachmentIdsIn(await readFile(file, 'utf8').catch(() => '')).difference(new Set(sources))
   await Promise.all(Array.from(ids, (id) => rm(join(attachmentsDir(dataDir), id), { recursive: true, force: true })))
   await rm(file, { force: true })
 }

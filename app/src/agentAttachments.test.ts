@@ -139,20 +139,28 @@ test.runIf(process.platform === 'linux')('only attachments can be opened, in the
   await expect(runCommand('agent_attach_open', { path: `${path}.gone` })).rejects.toThrow('ENOENT')
 })
 
-test('attachments that were never sent are cleaned up, but none while a chat cannot be read', async () => {
+test('attachments that nothing uses are cleaned up, but none while a chat or the library cannot be read', async () => {
   expect(await cleanOrphanAttachments()).toBe(0)
   const [sent, unsent, foreign] = [randomUUID(), randomUUID(), randomUUID().toUpperCase()]
-  const young = randomUUID()
-  for (const id of [sent, unsent, foreign, young]) await mkdir(join(attachmentsDir(), id), { recursive: true })
+  const [young, book, recording] = [randomUUID(), randomUUID(), randomUUID()]
+  const stored = [sent, unsent, foreign, young, book, recording]
+  for (const id of stored) await mkdir(join(attachmentsDir(), id), { recursive: true })
   const yesterday = Date.now() / 1000 - 24 * 60 * 60
-  for (const id of [sent, unsent, foreign]) await utimes(join(attachmentsDir(), id), yesterday, yesterday)
+  for (const id of stored.filter((id) => id !== young)) await utimes(join(attachmentsDir(), id), yesterday, yesterday)
   await mkdir(join(sessionsDir(), 'damaged.jsonl'), { recursive: true })
   const message = `看这个\n\n<attachments>\n${JSON.stringify([{ id: sent, kind: 'pdf' }])}\n</attachments>`
   await writeFile(join(sessionsDir(), 'chat.jsonl'), JSON.stringify({ message }))
 
   await expect(cleanOrphanAttachments()).rejects.toThrow('EISDIR')
-  expect((await storedFolders()).length).toBe(4)
   await rm(join(sessionsDir(), 'damaged.jsonl'), { recursive: true })
+  await expect(cleanOrphanAttachments()).rejects.toThrow('no such table: books')
+  expect((await storedFolders()).length).toBe(stored.length)
+  await dbExecute('CREATE TABLE books (file_path, media_path)')
+  await dbExecute('INSERT INTO books VALUES (?, NULL), (?, ?)', [
+    `/a link/agent/attachments/${book}/Lakes.epub`,
+    'https://radio.example/7',
+    `C:\\Data\\agent\\attachments\\${recording}\\7.mp3`,
+  ])
   expect(await cleanOrphanAttachments()).toBe(1)
-  expect((await storedFolders()).sort()).toEqual([sent, foreign, young].sort())
+  expect((await storedFolders()).sort()).toEqual(stored.filter((id) => id !== unsent).sort())
 })

@@ -21,6 +21,7 @@ import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { openExternal } from '@quillmere/shell/external.ts'
 import { bytes, optional, text } from './arguments.ts'
 import { registerCommand } from './commands/registry.ts'
+import { dbSelect } from './db/index.ts'
 import { tr } from './language.ts'
 import { realLocalFile } from './localFile.ts'
 import { writeReadableText } from './readableText.ts'
@@ -152,8 +153,17 @@ export function scheduleAttachmentSweep(): void {
 }
 
 /**
- * Removes the attachments that no chat refers to, and returns their number. Throws without removing any if a chat
- * cannot be read, since that chat may refer to all of them.
+ * Returns the ids of the attachments that are sources of the library. The folder's name in the path tells the id: the
+ * path itself may lead to the data folder through a link.
+ */
+export async function sourceAttachmentIds(): Promise<string[]> {
+  const sources = await dbSelect<{ paths: string }>("SELECT concat_ws('/', file_path, media_path) AS paths FROM books")
+  return sources.flatMap(({ paths }) => paths.split(/[\\/]/).filter(isAttachmentId))
+}
+
+/**
+ * Removes the attachments that are no sources and that no chat refers to, and returns their number. Throws without
+ * removing any if the library or a chat cannot be read, since all of them may be needed there.
  */
 export async function cleanOrphanAttachments(): Promise<number> {
   const unsent = new Set((await entriesOf(attachmentsDir())).filter(isAttachmentId))
@@ -163,6 +173,7 @@ export async function cleanOrphanAttachments(): Promise<number> {
     const raw = await readFile(join(sessionsDir(), chat), 'utf8')
     for (const id of attachmentIdsIn(raw)) unsent.delete(id)
   }
+  for (const id of await sourceAttachmentIds()) unsent.delete(id)
   let removed = 0
   for (const id of unsent) {
     const folder = await stat(folderOf(id)).catch(() => null)

@@ -3,6 +3,7 @@
 import type { AgentAttachment, AttachmentKind } from '@quillmere/core/agent/attachments.ts'
 import type { ChatQuote } from '@quillmere/core/agent/protocol.ts'
 import { getApiKey } from '@quillmere/core/keychain/keychain.ts'
+import { sourceAttachmentIds } from '../agentAttachments.ts'
 import { call, isAgentRunning } from '../agentHost.ts'
 import { anything, type Check, flag, list, number, optional, record, text } from '../arguments.ts'
 import { failInUiLanguage } from './keys.ts'
@@ -47,7 +48,9 @@ registerCommand('agent_rename_session', { path: text, name: optional(text) }, ({
   call('rename', { path, name }),
 )
 
-registerCommand('agent_delete_session', { path: text }, ({ path }) => call('delete', { path }))
+registerCommand('agent_delete_session', { path: text }, ({ path }) =>
+  call('delete', async () => ({ path, sources: await sourceAttachmentIds() })),
+)
 
 // Nothing has to be stopped or closed without a running process, and none is started for it.
 registerCommand('agent_stop', {}, () => (isAgentRunning() ? call('stop', {}) : null))

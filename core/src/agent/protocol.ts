@@ -105,7 +105,8 @@ export interface HostOperations {
   close: { fields: object; result: null }
   list: { fields: object; result: SessionSummary[] }
   rename: { fields: { path: string; name: string }; result: null }
-  delete: { fields: { path: string }; result: null }
+  /** `sources` are the ids of the attachments that are sources of the library, and therefore stay. */
+  delete: { fields: { path: string; sources: readonly string[] }; result: null }
 }
 
 export type HostOperation = keyof HostOperations
