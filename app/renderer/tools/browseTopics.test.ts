@@ -89,7 +89,7 @@ describe('list', () => {
       status: 'In progress',
       intro: 'Why green?',
       sources: [
-        { ...source, title: 'A Talk', short_id: 'b_talk00', type: 'Audio/video', status: 'Transcribing' },
+        { ...source, title: 'A Talk', short_id: 'b_talk00', type: 'Audio/video', status: 'No transcript yet' },
         { ...source, title: 'On Ice', short_id: 'b_ice000', type: 'Web page' },
         { ...source, title: 'Walden', short_id: 'b_walden', type: 'EPUB', excerpts },
       ],
@@ -343,7 +343,10 @@ describe('read', () => {
       text: 'One\n\nA',
       note: expect.stringMatching(/^This book is stored by chapter.* Not finished yet/),
     })
-    expect([(await read('scan')).status, (await read('talk')).status]).toEqual(['No readable text', 'Transcribing'])
+    expect([(await read('scan')).status, (await read('talk')).status]).toEqual([
+      'No readable text',
+      'No transcript yet',
+    ])
   })
 
   test('a source whose text is still being stored after its import is not called empty', async () => {

@@ -245,7 +245,7 @@ describe('move', () => {
   test.each<[Partial<ImportResult>, Row]>([
     [
       { status: 'transcribing', bookId: 'oldman' },
-      { status: 'transcribing', topic_books: 3 },
+      { status: 'no transcript yet', topic_books: 3 },
     ],
     [
       { status: 'duplicate', bookId: 'oldman' },

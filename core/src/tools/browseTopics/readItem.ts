@@ -30,8 +30,8 @@ const BEING_READ = { zh: '正在读取正文', en: 'Text still being read' }
 
 const NOTES = {
   transcribing: {
-    zh: '这份还在转写中，现在读不到正文。如实告诉用户等转写完成后再试，不要编内容。',
-    en: 'This one is still being transcribed, so its text cannot be read yet. Tell the user plainly to try again after transcription finishes; do not make up content.',
+    zh: '这份还没有转写出文字，现在读不到正文。如实告诉用户：在「资料」里能看到转写进展，也能开始转写。不要编内容。',
+    en: 'This one has no transcript yet, so its text cannot be read. Tell the user plainly that "Sources" shows how its transcription stands, and lets them start it; do not make up content.',
   },
   beingRead: {
     zh: '这份刚导入，app 还在读取它的正文。过一会儿再读一次；不要告诉用户它没有正文，也不要编内容。',

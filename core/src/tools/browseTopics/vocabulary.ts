@@ -145,7 +145,8 @@ export function bookTypeLabel({ format }: { format: string }, lang: UiLanguage =
   return pick(lang, BOOK_TYPE_LABEL[format as BookFormat] ?? { zh: format, en: format })
 }
 
-export const TRANSCRIBING: BothLanguages = { zh: '转写中', en: 'Transcribing' }
+/** The tools cannot tell a transcription that runs from one that has failed or was never started. */
+export const TRANSCRIBING: BothLanguages = { zh: '还没有转写出文字', en: 'No transcript yet' }
 
 export function isTranscribing({ format, transcriptReady }: Pick<McpBook, 'format' | 'transcriptReady'>): boolean {
   return format === 'transcript' && !transcriptReady

@@ -87,10 +87,10 @@ const summary = {
 }
 
 const rules = {
-  zh: `**move 的结果**：逐条处理，允许部分失败，不会整批回滚。结果里一条一行：输入、结果、标题、短 ID、现在在哪个主题。超过 ${RESULT_ROWS_MAX} 行时只列前 ${RESULT_ROWS_MAX} 行和全部失败的，成功、失败的数量在 \`summary\` 里。结果有五种：「已导入」「已存在」（只改了归属）「转写中」「后台处理中」「失败」（带原因）。导入过的链接不会再导一遍：会认出已有的那份，只改归属。视频、播客返回「转写中」时，告诉用户过一会儿再用 \`browse_topics\` 看结果，不要原地等。
+  zh: `**move 的结果**：逐条处理，允许部分失败，不会整批回滚。结果里一条一行：输入、结果、标题、短 ID、现在在哪个主题。超过 ${RESULT_ROWS_MAX} 行时只列前 ${RESULT_ROWS_MAX} 行和全部失败的，成功、失败的数量在 \`summary\` 里。结果有五种：「已导入」「已存在」（只改了归属）「还没有转写出文字」「后台处理中」「失败」（带原因）。导入过的链接不会再导一遍：会认出已有的那份，只改归属。视频、播客还没有转写出文字时，不要原地等，告诉用户在「资料」里能看到转写进展，也能开始转写。
 
 **匹配与报错**：所选 action 用不上的参数会被直接忽略，结果里不会提；但 \`delete\` 和只传 \`from_topic\` 的 \`move\` 带了用不上的参数会被拒绝，什么都不改。缺必传参数会被拒绝，并告诉你要补什么。`,
-  en: `**move results**: items are processed one by one; partial failure is allowed and nothing is rolled back as a batch. The result has one line per item: input, outcome, title, short ID, and the Topic it is in now. Beyond ${RESULT_ROWS_MAX} lines only the first ${RESULT_ROWS_MAX} and every failed one are listed, and the success and failure counts stand in \`summary\`. There are five outcomes: imported; already in library (only its Topic changed); transcribing; processing in background; failed (with the reason). A link imported before is not imported again: the existing copy is recognized and only its Topic changes. When a video or podcast comes back as transcribing, tell the user that the result can be looked at later with \`browse_topics\`, and do not wait for it.
+  en: `**move results**: items are processed one by one; partial failure is allowed and nothing is rolled back as a batch. The result has one line per item: input, outcome, title, short ID, and the Topic it is in now. Beyond ${RESULT_ROWS_MAX} lines only the first ${RESULT_ROWS_MAX} and every failed one are listed, and the success and failure counts stand in \`summary\`. There are five outcomes: imported; already in library (only its Topic changed); no transcript yet; processing in background; failed (with the reason). A link imported before is not imported again: the existing copy is recognized and only its Topic changes. When a video or podcast has no transcript yet, do not wait for it; tell the user that "Sources" shows how its transcription stands, and lets them start it.
 
 **Matching and errors**: arguments that the chosen action does not use are ignored, and the result does not mention them, but a \`delete\`, or a \`move\` of a whole Topic, that has any is refused and changes nothing; a missing required argument is rejected with what to add.`,
 }

@@ -16,7 +16,7 @@ import type { Topic, WorldOfTopics } from './topics.ts'
 export const MOVE_STATUS = {
   imported: { zh: '已导入', en: 'imported' },
   existing: { zh: '已存在', en: 'already in library' },
-  transcribing: { zh: '转写中', en: 'transcribing' },
+  transcribing: { zh: '还没有转写出文字', en: 'no transcript yet' },
   background: { zh: '后台处理中', en: 'processing in background' },
   failed: { zh: '失败', en: 'failed' },
 }

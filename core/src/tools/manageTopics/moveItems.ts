@@ -104,8 +104,8 @@ async function importMoveInput({ kind, value }: ImportInput, move: Move): Promis
   }
   if (status === 'transcribing') {
     const reason = pick(lang, {
-      zh: '已入库、正在转写，转写完成前读不到正文；过一会儿用 browse_topics 看结果，别原地等',
-      en: 'Added to the library and being transcribed; the text is not readable until that finishes. Check with browse_topics in a while instead of waiting',
+      zh: '已入库，现在还读不到正文；别原地等，告诉用户在「资料」里能看到转写进展，也能开始转写',
+      en: 'Added to the library; its text cannot be read yet. Do not wait for it; tell the user that "Sources" shows how its transcription stands, and lets them start it',
     })
     return bookId ? fileSource(bookId, { status, title, reason }, move) : { status, title, reason }
   }
