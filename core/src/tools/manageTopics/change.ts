@@ -98,8 +98,8 @@ export async function deleteTopicsAction(args: ToolArgs, deps: AppToolDeps, lang
       const topic = resolveTopicRef(names[0], world, 'remove')
       const impact = await remove(topic)
       const note = pick(lang, {
-        zh: `已删除主题「${topic.name}」：连带删掉属于它的 ${impact.removed_topic_pages} 篇总结 / 概念 / 实体；里面的 ${impact.books_to_uncategorized} 份原文没有删，回到了未归类。挂在原文上的总结页 / 摘录也都还在。`,
-        en: `Deleted topic "${topic.name}", along with the ${impact.removed_topic_pages} summary / concept / entity page(s) that belonged to it. Its ${impact.books_to_uncategorized} source(s) were not deleted; they are back in Unsorted. Summaries and excerpts attached to those sources are all still there.`,
+        zh: `已删除主题「${topic.name}」：连带删掉属于它的 ${impact.removed_topic_pages} 篇总结 / 概念 / 实体；里面的 ${impact.books_to_uncategorized} 份原文没有删，回到了未归类。挂在原文上的摘录也都还在。`,
+        en: `Deleted topic "${topic.name}", along with the ${impact.removed_topic_pages} summary / concept / entity page(s) that belonged to it. Its ${impact.books_to_uncategorized} source(s) were not deleted; they are back in Unsorted. Excerpts attached to those sources are all still there.`,
       })
       return { action: 'delete', topic: topic.name, ...impact, note }
     }
