@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { messageOf } from '@quillmere/core/messageOf.ts'
 import { Channels, type Page } from '@quillmere/shell/channels.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setUiLanguage } from '../language.ts'
@@ -10,6 +11,7 @@ import { installDownloadedUpdate, registerUpdater } from './updater.ts'
 
 const CHECK = 'velto:update:check'
 const DOWNLOAD = 'velto:update:download'
+const UNSUPPORTED = 'Automatic updates are not supported on this system'
 const INSTALLER = 'An installer in two halves.'
 
 let home: string
@@ -36,13 +38,13 @@ function register(platform: NodeJS.Platform, isDev = false): Channels {
 }
 
 test.each([
-  ['a development build', 'darwin', true, 'Updates are not available in development builds'],
-  ['a system without updates', 'linux', false, 'Automatic updates are not supported on this system'],
-] as const)('%s finds nothing and says why it cannot download', async (_name, platform, isDev, reason) => {
+  ['a development build finds nothing', 'darwin', true, undefined, 'Updates are not available in development builds'],
+  ['on a system without updates the check fails', 'linux', false, UNSUPPORTED, UNSUPPORTED],
+] as const)('%s, and the download says why', async (_name, platform, isDev, found, reason) => {
   setUiLanguage('en')
   const channels = register(platform, isDev)
   const page: Page = { alive: true, send() {} }
-  expect(await channels.request(page, CHECK, [])).toBeUndefined()
+  expect(await channels.request(page, CHECK, []).catch(messageOf)).toBe(found)
   await expect(channels.request(page, DOWNLOAD, [])).rejects.toThrow(reason)
   expect(await installDownloadedUpdate()).toBe(false)
   setUiLanguage('zh')

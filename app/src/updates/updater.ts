@@ -25,12 +25,14 @@ export function registerUpdater(
   let asking: Page
   let download: Promise<void> | null = null
 
-  channels.handle('velto:update:check', () => updater?.check())
+  channels.handle('velto:update:check', () => {
+    // Without an updater nobody is asked, so "no newer version" would be a guess.
+    if (!UPDATERS[platform]) throw new Error(unsupported())
+    return updater?.check()
+  })
   channels.handle('velto:update:download', (page) => {
     if (isDev) throw new Error(tr('开发版不支持更新', 'Updates are not available in development builds'))
-    if (!updater) {
-      throw new Error(tr('这个系统不支持自动更新', 'Automatic updates are not supported on this system'))
-    }
+    if (!updater) throw new Error(unsupported())
     // After a reload the new page joins the download that the old one started.
     asking = page
     download ??= updater
@@ -42,6 +44,10 @@ export function registerUpdater(
       })
     return download
   })
+}
+
+function unsupported(): string {
+  return tr('这个系统不支持自动更新', 'Automatic updates are not supported on this system')
 }
 
 /** Returns true if the installation has begun. The application then ends, and the new version starts. */

@@ -38,7 +38,10 @@ export default {
     checkForUpdates: { zh: '检查更新', en: 'Check for updates' },
     checking: { zh: '检查中', en: 'Checking' },
     upToDate: { zh: '已是最新版本', en: "You're up to date" },
-    checkFailed: { zh: '检查失败，稍后再试', en: 'Check failed. Try again later.' },
+    checkFailed: {
+      zh: '检查失败，请到下载 Quillmere 的地方看看有没有新版本',
+      en: 'Check failed. Look for a newer version where you got Quillmere.',
+    },
   },
   connectClaude: {
     heading: { zh: '连接 Claude', en: 'Connect Claude' },
