@@ -90,6 +90,10 @@ export default {
       zh: '网页访问失败（{{status}}），请检查地址是否正确',
       en: "Couldn't load the page ({{status}}). Check that the address is correct.",
     },
+    siteUnreachable: {
+      zh: '连不上这个网站，请检查网络和地址',
+      en: "Couldn't reach the site. Check your network and the address.",
+    },
     fileNotFound: {
       zh: '这个路径下没有文件。它可能已被移动或删除。',
       en: 'There is no file at this path. It may have been moved or deleted.',

@@ -13,6 +13,11 @@ test.each([
     'AUDIO_NOT_FOUND',
     "Couldn't find podcast audio at this link. Check that the address is correct.",
   ],
+  [
+    'TypeError: fetch failed: getaddrinfo EAI_AGAIN a.org',
+    'PARSE_FAILED',
+    "Couldn't reach the site. Check your network and the address.",
+  ],
   ['fxtwitter: gone', 'PARSE_FAILED', 'fallback'],
   ['', 'PARSE_FAILED', 'fallback'],
 ])('the failure "%s" is called %s', (message, code, text) => {
