@@ -75,3 +75,17 @@ test('"Delete" takes the ticked rows that the search shows, and the others stay 
   expect(await page.getByRole('checkbox', { name: 'Select: Book 301', checked: true }).count()).toBe(1)
   expect(await page.getByRole('checkbox', { name: 'Select: Book 302' }).count()).toBe(0)
 })
+
+test.each([
+  ['no wiki folder is chosen', null, "“Book 499” It isn't in any topic. This can't be undone."],
+  ['the wiki folder is missing', '/gone', "“Book 499” This can't be undone."],
+])('while %s, the question before a deletion says no more than is known', async (_when, root, question) => {
+  const { page } = app
+  const sql = "INSERT INTO settings (key, value) VALUES ('wiki_root', ?)"
+  if (root) await page.evaluate(([sql, root]) => window.velto.db.execute(sql, [root]), [sql, root] as const)
+  await page.reload()
+  await page.getByRole('button', { name: 'Sources' }).click()
+  await page.getByRole('button', { name: 'More actions: Book 499' }).click()
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  await page.getByRole('alertdialog').getByText(question, { exact: true }).waitFor()
+})

@@ -84,6 +84,9 @@ export function DeleteMaterialDialog({ books, onOpenChange, onDeleted }: DeleteM
 function OneMaterial({ book }: { book: Material }) {
   const { t } = useTranslation('materials')
   const { index } = useWikiIndex()
+  const root = useWikiStore((state) => state.root)
+  // Until the wiki folder has been read, nothing is known of its topics.
+  const isIndexed = useWikiIndexStore(({ indexedRoot }) => indexedRoot === root)
   const [topicRel] = topicRelsByBook(index).get(book.id) ?? []
   const topic = topicRel === undefined ? undefined : index.byRel.get(topicRel)
   return (
@@ -92,7 +95,7 @@ function OneMaterial({ book }: { book: Material }) {
       {topic ? (
         <RichText text="materials:deleteDialog.inTopic" values={{ title: shortened(topic.title, 16) }} />
       ) : (
-        t('deleteDialog.notInTopics')
+        isIndexed && t('deleteDialog.notInTopics')
       )}
       {t('deleteDialog.irreversible')}
       {topic && (
