@@ -379,8 +379,8 @@ export function Pattern() {
       en: 'The summary title is its file name. Changing it renames the file on disk.',
     },
     autoSaveHint: {
-      zh: '自动保存：停笔即落盘，稍后记入 git',
-      en: 'Autosave: saved to disk when you pause typing, committed to git later',
+      zh: '自动保存：停笔即落盘，装有 git 时稍后提交',
+      en: 'Autosave: saved to disk when you pause typing, committed later if git is installed',
     },
   },
   wikiService: {

@@ -2,8 +2,8 @@ import type { Texts } from '../text.ts'
 
 export default {
   autosaveTitle: {
-    zh: '自动保存：停笔即落盘，稍后记入 git',
-    en: 'Autosave: saved to disk when you stop typing, committed to git later',
+    zh: '自动保存：停笔即落盘，装有 git 时稍后提交',
+    en: 'Autosave: saved to disk when you stop typing, committed later if git is installed',
   },
   notCommitted: { zh: '改动已保存，但没有提交到 git', en: 'Your changes are saved, but not committed to git' },
   updatedAt: { zh: '{{date}}更新', en: 'Updated {{date}}' },
