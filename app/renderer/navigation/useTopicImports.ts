@@ -1,44 +1,40 @@
-// The state of the import dialog, and the new sources on their way to the topic that asked for them.
+// The state of the import dialog, and the topic that gets the new sources.
 
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
+import { moveBooksToTopic } from '../wiki/topics/bookTopics.ts'
 import { useWikiStore } from '../wiki/useWikiStore.ts'
 
-/** The topic page that the new sources belong to, and the folder on it, if any. */
+/** The topic page that the new sources belong to. */
 interface ImportTarget {
   root: string
+  /** The page's path, which changes when the topic is renamed during the import. */
   rel: string
-  folderId: string | null
 }
-
-/** Sources that were imported for a topic. Its page adds them to the topic and then consumes the event. */
-export interface TopicImportEvent extends ImportTarget {
-  id: number
-  ids: readonly string[]
-}
-
-let lastEventId = 0
 
 export type TopicImports = ReturnType<typeof useTopicImports>
 
 export function useTopicImports() {
   const [dialog, setDialog] = useState<{ open: boolean; target: ImportTarget | null }>({ open: false, target: null })
-  const [events, setEvents] = useState<readonly TopicImportEvent[]>([])
   const { target } = dialog
+  useEffect(() => (target ? followRenames(target) : undefined), [target])
 
   return {
     dialogOpen: dialog.open,
     setDialogOpen: (open: boolean) => setDialog({ open, target: open ? null : target }),
-    importIntoTopic(rel: string, folderId: string | null) {
+    importIntoTopic(rel: string) {
       const { root } = useWikiStore.getState()
-      if (root !== null) setDialog({ open: true, target: { root, rel, folderId } })
+      if (root !== null) setDialog({ open: true, target: { root, rel } })
     },
-    onImported(ids: readonly string[]) {
-      if (target) setEvents((waiting) => [...waiting, { ...target, id: ++lastEventId, ids }])
+    /** Rejects when the topic cannot take the sources. */
+    async onImported(ids: readonly string[]): Promise<void> {
+      if (target) await moveBooksToTopic(target.root, ids, target.rel)
     },
-    eventFor: (rel: string) => {
-      const { root } = useWikiStore.getState()
-      return events.find((event) => event.root === root && event.rel === rel)
-    },
-    consume: (id: number) => setEvents((waiting) => waiting.filter((event) => event.id !== id)),
   }
+}
+
+function followRenames(target: ImportTarget): () => void {
+  return useWikiStore.subscribe(({ lastRelMoves }, before) => {
+    if (lastRelMoves === before.lastRelMoves || lastRelMoves?.root !== target.root) return
+    target.rel = lastRelMoves.moves.find(({ from }) => from === target.rel)?.to ?? target.rel
+  })
 }

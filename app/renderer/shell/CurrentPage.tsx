@@ -79,9 +79,7 @@ export function CurrentPage({ route, imports }: { route: RouteEntry; imports: To
           onOpenTopicsRoot={() => resetToTab('questions')}
           onOpenPage={openPage}
           onOpenBook={(bookId, options) => openBook(bookId, options?.from, options?.position)}
-          onImport={hasWikiRoot ? (folderId) => imports.importIntoTopic(route.rel, folderId) : undefined}
-          importEvent={imports.eventFor(route.rel)}
-          onImportConsumed={imports.consume}
+          onImport={hasWikiRoot ? () => imports.importIntoTopic(route.rel) : undefined}
           openBookRequest={route.openBook}
           onOpenBookHandled={() => route.openBook && replaceSilently({ page: 'wiki', rel: route.rel })}
         />

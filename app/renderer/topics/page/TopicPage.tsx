@@ -1,11 +1,10 @@
 // The screen of a wiki page: a topic with its header, listing and dialogs, or any other page on its own.
 
-import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { PageReadingView } from '../../documents/PageReadingView.tsx'
 import { useTranslation } from '../../i18n/index.ts'
 import type { ReaderPosition } from '../../library/position.ts'
 import type { OpenBookRequest, ReaderOrigin } from '../../navigation/routes.ts'
-import type { TopicImportEvent } from '../../navigation/useTopicImports.ts'
 import { Button, EmptyState } from '../../ui/index.ts'
 import { titleOfRel } from '../../wiki/paths.ts'
 import { bookTabRel } from '../../wiki/tabs/tabsState.ts'
@@ -17,7 +16,7 @@ import { type ListingActions, TopicDrawerBody } from './listing/TopicDrawerBody.
 import { PlainPage } from './PlainPage.tsx'
 import { createKnowledge, createSummary, deletePage, movePage, renameSummary } from './pageActions.ts'
 import { shellOf, type TopicRef } from './shownTopic.ts'
-import { addSource, fileSources, moveSource, removeSource } from './sourceActions.ts'
+import { addSource, moveSource, removeSource } from './sourceActions.ts'
 import { isDeletingTopic, type TopicDialog, TopicDialogs } from './TopicDialogs.tsx'
 import { TopicHeader } from './TopicHeader.tsx'
 import { useNoteConversion } from './useNoteConversion.ts'
@@ -29,11 +28,8 @@ export interface TopicPageProps {
   onOpenTopicsRoot: () => Promise<void>
   onOpenPage: (rel: string) => Promise<void>
   onOpenBook: (bookId: string, options?: { from?: ReaderOrigin; position?: ReaderPosition }) => void
-  /** Imports sources into this topic, or into one of its folders. Missing while there is no wiki folder. */
-  onImport?: ((folderId: string | null) => void) | undefined
-  /** Newly imported sources. The page adds them to the topic and then calls `onImportConsumed`. */
-  importEvent?: TopicImportEvent | undefined
-  onImportConsumed: (id: number) => void
+  /** Imports sources into this topic. Missing while there is no wiki folder. */
+  onImport?: (() => void) | undefined
   /** A source to open beside the topic. */
   openBookRequest?: OpenBookRequest | undefined
   onOpenBookHandled: () => void
@@ -54,7 +50,6 @@ function Topic(props: TopicPageProps & { root: string }) {
   const [dialog, setDialog] = useState<TopicDialog | null>(null)
   const listingActions = useListingActions(topic, props, setDialog)
   const isConverting = useNoteConversion(topic, isReady && entry !== null && !entry.noResearchNote)
-  useImportedSources(topic, props, isReady)
   const isListed = useWikiIndexStore(
     ({ index, indexedRoot }) => indexedRoot !== root || index.byRel.has(rel) || index.readFailures.includes(rel),
   )
@@ -150,7 +145,7 @@ function useListingActions(topic: TopicRef, props: TopicPageProps, open: (dialog
         shell?.openAlone(bookTabRel(bookId))
       },
       onAddExisting: () => open({ kind: 'addSources' }),
-      onImport: canImport ? () => latest.current.onImport?.(null) : undefined,
+      onImport: canImport ? () => latest.current.onImport?.() : undefined,
       onAddBook: (bookId) => addSource(topic, bookId),
       onRemoveBook: (bookId) => removeSource(topic, bookId),
       onMoveBook: (bookId, target) => moveSource(topic, bookId, target),
@@ -164,16 +159,4 @@ function useListingActions(topic: TopicRef, props: TopicPageProps, open: (dialog
       },
     }
   }, [topic, canImport, open])
-}
-
-/** Adds imported sources to the topic. Shows no notice, since the import dialog has reported the import. */
-function useImportedSources(topic: TopicRef, { importEvent, onImportConsumed }: TopicPageProps, isReady: boolean) {
-  const applied = useRef(new Set<number>())
-  const consume = useEffectEvent(onImportConsumed)
-  useEffect(() => {
-    if (!isReady || !importEvent || applied.current.has(importEvent.id)) return
-    applied.current.add(importEvent.id)
-    void fileSources(topic, importEvent.ids)
-    consume(importEvent.id)
-  }, [isReady, importEvent, topic])
 }

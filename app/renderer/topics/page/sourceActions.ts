@@ -18,7 +18,10 @@ import { closeTab, type TopicRef } from './shownTopic.ts'
 
 /** Moves the sources to this topic, out of all others that list them. */
 export async function addSources(topic: TopicRef, bookIds: readonly string[], message?: string): Promise<void> {
-  const changes = await fileSources(topic, bookIds)
+  const changes = await moveBooksToTopic(topic.root, bookIds, topic.rel).catch((error) => {
+    toast.error(errorMessageOr(error, i18n.t('page:topic.moveOutFailed')))
+    return []
+  })
   const count = changes.find(({ rel }) => rel === topic.rel)?.added.length ?? 0
   if (count === 0) return
   const text = changes.some(({ rel }) => rel !== topic.rel) ? 'page:topic.booksAddedMoved' : 'page:topic.booksAdded'
@@ -28,14 +31,6 @@ export async function addSources(topic: TopicRef, bookIds: readonly string[], me
 export function addSource(topic: TopicRef, bookId: string): Promise<void> {
   const names = { item: quotedSource(bookId), topic: shortTopicName(topic.rel) }
   return addSources(topic, [bookId], i18n.t('page:topic.bookAddedTo', names))
-}
-
-/** Shows a notice only after a failure, and then returns no changes. */
-export function fileSources({ root, rel }: TopicRef, bookIds: readonly string[]): Promise<TopicSourcesChange[]> {
-  return moveBooksToTopic(root, bookIds, rel).catch((error) => {
-    toast.error(errorMessageOr(error, i18n.t('page:topic.moveOutFailed')))
-    return []
-  })
 }
 
 export async function removeSource(topic: TopicRef, bookId: string): Promise<void> {
