@@ -266,3 +266,28 @@ test('an item is saved straight into a topic, and the keys then go on through th
   await press('j')
   await reader('Reeds').waitFor()
 })
+
+test('a site that is slow to answer holds up no other save, and each source is asked for its topic', async () => {
+  const answer = Promise.withResolvers<string>()
+  site.answers['/missing'] = () => answer.promise
+  async function saveToTopic(itemId: string): Promise<void> {
+    await row(itemId).hover()
+    await row(itemId).getByRole('button', { name: 'Save to…' }).click()
+    await page().getByRole('menuitem', { name: 'Save to topic…' }).click()
+  }
+  await saveToTopic('Herons')
+  await row('Tides').hover()
+  await row('Tides').getByRole('button', { name: 'Save', exact: true }).click()
+  await row('Tides').getByRole('button', { name: 'Saved to Unsorted' }).waitFor()
+  await row('Herons').getByRole('button', { name: 'Saving…' }).waitFor()
+
+  await saveToTopic('Reeds')
+  const dialog = page().getByRole('dialog', { name: 'Add to topic' })
+  await dialog.getByText('“Reeds”').waitFor()
+  answer.resolve('<title>On herons</title><article><p>They stand still.</p></article>')
+  await expectStatus('Herons', 'saved')
+  await dialog.getByRole('button', { name: 'Cancel' }).dblclick()
+  await dialog.getByText('“On herons”').waitFor()
+  await press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+})

@@ -1,6 +1,7 @@
 // The ways from a feed item to the library: saving it as a source, and reading the article behind its link.
 
 import { messageOf } from '@quillmere/core/messageOf.ts'
+import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { i18n } from '../i18n/index.ts'
 import { textToParagraphs } from '../library/articles/plainText.ts'
 import { type ImportOptions, importBook, pickParser } from '../library/import/importBook.ts'
@@ -23,7 +24,17 @@ export interface SavedBook {
   created: boolean
 }
 
-export async function saveFeedItem(listed: ListedFeedItem, feed: Feed): Promise<SavedBook> {
+const queues = new Map<string, ReturnType<typeof serialQueue>>()
+
+/** Items that share a link are saved one after another: at the same moment, each would take the link for its own. */
+export function saveFeedItem(item: ListedFeedItem, feed: Feed): Promise<SavedBook> {
+  const key = item.link ?? item.id
+  const inTurn = queues.get(key) ?? serialQueue()
+  queues.set(key, inTurn)
+  return inTurn(() => saveNow(item, feed))
+}
+
+async function saveNow(listed: ListedFeedItem, feed: Feed): Promise<SavedBook> {
   const bookId = listed.status === 'saved' ? listed.savedBookId : null
   if (bookId && (await hasBook(bookId))) return { bookId, created: false }
   const item = { ...listed, link: webLinkOf(listed), contentHtml: await readItemContent(listed.id) }

@@ -17,6 +17,7 @@ import {
   focusRing,
   SearchField,
 } from '../ui/index.ts'
+import { onFirstClick } from '../widgets/firstClick.ts'
 import { showUndoNotice } from '../widgets/undoNotice.ts'
 import { createTopicPage } from '../wiki/topics/topicActions.ts'
 import { topicRelsByBook } from '../wiki/topics/topicRelations.ts'
@@ -182,10 +183,11 @@ function TopicAssignDialog({ bookIds, onCancel, onNewTopic, onFinish }: TopicAss
             {t('newTopic')}
           </Button>
         )}
-        <Button variant="outline" onClick={onCancel}>
+        {/* The dialog for the next source may follow in the same place. */}
+        <Button variant="outline" onClick={onFirstClick(onCancel)}>
           {t('cancel')}
         </Button>
-        <Button busy={isMoving} disabled={chosen === null || root === null} onClick={confirm}>
+        <Button busy={isMoving} disabled={chosen === null || root === null} onClick={onFirstClick(confirm)}>
           {t('confirm')}
         </Button>
       </DialogFooter>

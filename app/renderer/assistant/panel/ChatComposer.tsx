@@ -19,6 +19,7 @@ import {
   Hint,
   IconButton,
 } from '../../ui/index.ts'
+import { onFirstClick } from '../../widgets/firstClick.ts'
 import { isComposing } from '../../widgets/keyEvents.ts'
 import { AGENT_MODEL_LABELS } from '../agentModels.ts'
 import { chooseModel, send, stop } from '../conversation.ts'
@@ -26,7 +27,6 @@ import { areDraftsReady } from '../messages.ts'
 import { clearQuote, focusComposer, setDraftText, useAgentStore } from '../useAgentStore.ts'
 import { attachFiles, chooseFiles } from './attachFiles.ts'
 import { AttachmentNotice, DraftAttachmentList } from './draftAttachments.tsx'
-import { onFirstClick } from './firstClick.ts'
 
 const QUOTE_TIP_LENGTH = 300
 

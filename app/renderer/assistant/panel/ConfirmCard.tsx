@@ -4,10 +4,10 @@ import { Terminal } from 'lucide-react'
 import { useEffect, useId, useRef } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { Button } from '../../ui/index.ts'
+import { onFirstClick } from '../../widgets/firstClick.ts'
 import type { BlockOf } from '../chatBlocks.ts'
 import { answerConfirm } from '../conversation.ts'
 import { focusComposer } from '../useAgentStore.ts'
-import { onFirstClick } from './firstClick.ts'
 import { ExpandableStep } from './steps.tsx'
 
 /** Invisible characters, and those that reverse the text's direction: they can make a command look like another. */

@@ -5,12 +5,12 @@ import { Check, MessageCircleQuestionMark } from 'lucide-react'
 import { useId, useLayoutEffect, useRef, useState } from 'react'
 import { useTranslation } from '../../i18n/index.ts'
 import { Button, cn, focusRingInside, Input } from '../../ui/index.ts'
+import { onFirstClick } from '../../widgets/firstClick.ts'
 import { isComposing } from '../../widgets/keyEvents.ts'
 import type { Answer, BlockOf } from '../chatBlocks.ts'
 import { answerQuestion } from '../conversation.ts'
 import { joined, returnToComposer } from '../messages.ts'
 import { focusComposer, setOwnAnswers } from '../useAgentStore.ts'
-import { onFirstClick } from './firstClick.ts'
 import { ExpandableStep } from './steps.tsx'
 
 interface Progress {

@@ -99,16 +99,15 @@ test('saving an item keeps what its feed says when its page says less, unless th
   ])
 })
 
-test('entries that share a link are each saved with their own text, and only once', async () => {
+test('entries that share a link are each saved with their own text, also at the same moment, and only once', async () => {
   await withItems(
     { id: 'v1', link, contentHtml: '<p>One</p>' },
     { id: 'v2', guid: 'v 2', link, contentHtml: '<p>Two</p>' },
     { id: 'v3', contentHtml: '<p>Three</p>' },
   )
-  const first = await inbox().saveWithOrigin('v1')
+  const [first] = await Promise.all(['v1', 'v2', 'v3'].map(inbox().saveWithOrigin))
   expect(first).toMatchObject({ created: true, prevStatus: 'unseen' })
   expect(await inbox().saveWithOrigin('v1')).toEqual({ ...first, created: false, prevStatus: 'saved' })
-  for (const id of ['v2', 'v3']) await inbox().save(id)
   const source = { author: 'Lakes', feed_id: 'lakes' }
   expect(await library()).toEqual([
     { ...source, title: 'v1', file_path: link, raw_text: '<p>One</p>' },

@@ -135,7 +135,7 @@ function OpenItem({ item, ...props }: FeedItemReaderProps & { item: ListedFeedIt
               <SavedTo bookId={item.savedBookId} onOpenBook={onOpenBook} />
             ) : (
               <CollectButton
-                busy={selection.isSaving || collecting.busyId === item.id}
+                busy={selection.isSaving || collecting.busyIds.has(item.id)}
                 onCollect={() => save(collecting.collect)}
                 onCollectTo={() => save(collecting.collectTo)}
                 onMenuOpenChange={setIsMenuOpen}

@@ -27,7 +27,7 @@ export function StreamList(props: StreamListProps) {
   const { items, feeds, folders, showFolders, selected, selecting, openItemId, scrollRoot, listKey, empty } = props
   const { t } = useTranslation('feeds')
   const { limit, sentinel } = useStreamPaging(listKey, scrollRoot, items.length)
-  const { busyId, collect, collectTo, dialog } = useCollect()
+  const { busyIds, collect, collectTo, dialog } = useCollect()
   const savedLabelOf = useCollectTargetLabel()
   const feedsById = useMemo(() => new Map(feeds.map((feed) => [feed.id, feed])), [feeds])
 
@@ -65,7 +65,7 @@ export function StreamList(props: StreamListProps) {
                 savedLabel={item.status === 'saved' ? savedLabelOf(item.savedBookId) : null}
                 isSelected={selected.has(item.id)}
                 isOpen={item.id === openItemId}
-                busy={item.id === busyId}
+                busy={busyIds.has(item.id)}
               />
             )
           })}

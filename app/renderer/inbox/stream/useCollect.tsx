@@ -1,6 +1,6 @@
-// Saves one item at a time, to Unsorted or on into a topic.
+// Saves items, to Unsorted or on into a topic. Each has its own sign of work, since a site may take a minute to answer.
 
-import { type ReactNode, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { SavedItemResult } from '../../feeds/store/inboxState.ts'
 import { useInboxStore } from '../../feeds/useInboxStore.ts'
 import { TopicAssignFlow } from '../../filing/TopicAssignFlow.tsx'
@@ -9,26 +9,25 @@ import { useWikiIndexStore } from '../../wiki/useWikiIndexStore.ts'
 import { announceSaved, collectTargetLabels, savedToText, toastCollectFailure } from './collect.ts'
 
 export interface Collecting {
-  /** The item that is being saved. */
-  busyId: string | null
-  /** `collect` and `collectTo` never change, and do nothing while a save is running. */
+  /** The items that are being saved. */
+  busyIds: ReadonlySet<string>
+  /** `collect` and `collectTo` never change, and do nothing for an item that is being saved. */
   collect(itemId: string): Promise<void>
   collectTo(itemId: string): Promise<void>
-  /** The dialog that chooses a topic, for the caller to draw. */
+  /** The dialog that chooses a topic, for one source after the other. The caller draws it. */
   dialog: ReactNode
   dialogOpen: boolean
 }
 
 export function useCollect(): Collecting {
-  const [busyId, setBusyId] = useState<string | null>(null)
-  const [filedBookIds, setFiledBookIds] = useState<string[] | null>(null)
-  const isSaving = useRef(false)
+  const [busyIds, setBusyIds] = useState<ReadonlySet<string>>(new Set())
+  const [unfiledBookIds, setUnfiledBookIds] = useState<readonly string[]>([])
 
   const [actions] = useState(() => {
+    const saving = new Set<string>()
     async function save(itemId: string): Promise<SavedItemResult | null> {
-      if (isSaving.current) return null
-      isSaving.current = true
-      setBusyId(itemId)
+      if (saving.has(itemId)) return null
+      setBusyIds(new Set(saving.add(itemId)))
       try {
         const saved = await useInboxStore.getState().saveWithOrigin(itemId)
         await useBookStore.getState().loadBooks()
@@ -37,8 +36,8 @@ export function useCollect(): Collecting {
         toastCollectFailure(error)
         return null
       } finally {
-        isSaving.current = false
-        setBusyId(null)
+        saving.delete(itemId)
+        setBusyIds(new Set(saving))
       }
     }
     return {
@@ -50,11 +49,13 @@ export function useCollect(): Collecting {
       },
       async collectTo(itemId: string) {
         const saved = await save(itemId)
-        if (saved) setFiledBookIds([saved.bookId])
+        if (saved) setUnfiledBookIds((waiting) => [...waiting, saved.bookId])
       },
     }
   })
 
-  const dialog = <TopicAssignFlow bookIds={filedBookIds} onOpenChange={(open) => open || setFiledBookIds(null)} />
-  return { busyId, ...actions, dialog, dialogOpen: filedBookIds !== null }
+  const [bookId] = unfiledBookIds
+  const closeDialog = () => setUnfiledBookIds((waiting) => waiting.filter((id) => id !== bookId))
+  const dialog = bookId !== undefined && <TopicAssignFlow key={bookId} bookIds={[bookId]} onOpenChange={closeDialog} />
+  return { busyIds, ...actions, dialog, dialogOpen: bookId !== undefined }
 }
