@@ -329,6 +329,7 @@ describe('a rewrite of a page in which the user types', () => {
     await rewrite('Short.\n\nMine.\n\nAppended.')
     expect(body()).toBe('Short.\n\nMine.\n\nLater, typed.\n\nAppended.')
 
+    await read()
     await editPage({ action: 'delete', title: 'Memory' })
     await create({ title: 'Memory' })
     await rewrite('Replaced.')
@@ -337,6 +338,24 @@ describe('a rewrite of a page in which the user types', () => {
     type('Replaced.', 'Mine, whole.')
     await edit({ old_text: 'Mine, whole.', new_text: 'Yours.' })
     expect(body()).toBe('Yours.')
+  })
+
+  test('it can delete the page only when it has read what was typed there since, but after a new message at once', async () => {
+    const remove = () => editPage({ action: 'delete', title: 'Memory' })
+    const merged = await startWith('One.')
+    await read()
+    merged.type('One.', 'One. Mine.')
+    await expect(remove()).rejects.toThrow('Read it again')
+    expect(merged.body()).toBe('One. Mine.')
+    await read()
+    await remove()
+
+    const unwanted = await startWith('One.')
+    await read()
+    unwanted.type('One.', 'One. Mine.')
+    forgetReadPages()
+    await read({ max_chars: 5 })
+    await remove()
   })
 
   test('a link beside the typed words keeps the new name of a page that was renamed meanwhile', async () => {

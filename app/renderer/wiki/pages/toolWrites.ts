@@ -13,7 +13,7 @@ import { markDeletedByTool } from '../review/pageState.ts'
 import { useWikiStore } from '../useWikiStore.ts'
 import { keepInHistory } from '../wikiService.ts'
 import { deletePage } from './pageWrites.ts'
-import { notePageRead, noteUserSave, withTypedWords } from './typedWords.ts'
+import { hasTypedSinceRead, notePageRead, noteUserSave, withTypedWords } from './typedWords.ts'
 
 /** The last text that a tool wrote to each page. */
 const toolTexts = new Map<string, string>()
@@ -54,10 +54,16 @@ export async function changePageForTool(
   await changeOrCreatePage(root, rel, changeKept, { commit, onWritten })
 }
 
-/** Deletes a page that may be open. */
+/**
+ * Deletes a page that may be open. Refuses if the user has typed there since the assistant read it: the assistant may
+ * have put the page's words into another one, without these.
+ */
 export async function deletePageForTool(root: string, rel: string): Promise<void> {
   await renamesEnded()
-  await deletePage(root, rel, () => keepInHistory(root, [rel], 'all'))
+  await deletePage(root, rel, async () => {
+    if (hasTypedSinceRead(root, rel)) throw unreadPage(titleOfRel(rel))
+    await keepInHistory(root, [rel], 'all')
+  })
   await markDeletedByTool(root, rel).catch(() => {})
   notePageRead(rel)
 }

@@ -20,6 +20,8 @@ interface TypedPage extends Change {
 let typedPages: TypedPage[] = []
 /** The files that the assistant has read or written since the user's last message. */
 const readPaths = new Set<string>()
+/** The pages in which the user has typed after the assistant had read them for the user's last message. */
+const typedAfterRead = new Set<string>()
 
 useWikiStore.subscribe(({ lastRelMoves }, old) => {
   if (!lastRelMoves || lastRelMoves === old.lastRelMoves) return
@@ -36,6 +38,7 @@ export function noteUserSave(root: string, rel: string, { before, after }: Chang
     if (page.after !== before) page.changesOfOthers.push({ before: page.after, after: before })
     page.after = after
   } else if (isTyped) typedPages.push({ root, rel, before, after, changesOfOthers: [] })
+  if (isTyped && wasRead(rel)) typedAfterRead.add(rel)
 }
 
 /**
@@ -51,6 +54,12 @@ export function notePageRead(path: string, lines = Number.POSITIVE_INFINITY): vo
 /** Call this when the assistant gets a message from the user. */
 export function forgetReadPages(): void {
   readPaths.clear()
+  typedAfterRead.clear()
+}
+
+/** Returns whether the assistant has read the page for the user's last message, but not what was typed there since. */
+export function hasTypedSinceRead(root: string, rel: string): boolean {
+  return typedAfterRead.has(rel) && typedPageAt(root, rel) !== undefined
 }
 
 /**
@@ -65,7 +74,7 @@ export async function withTypedWords(
 ): Promise<string | null> {
   const page = typedPageAt(root, rel)
   if (!page || page.before === current) return rewritten
-  if (![...readPaths].some((path) => leadsTo(path, rel))) return null
+  if (!wasRead(rel)) return null
   // The merge brings the editor's schema along, which the application's start must not wait for.
   const { mergeRewrittenText } = await import('../review/mergeRewrittenText.ts')
   // Texts whose headers were all changed cannot be merged.
@@ -81,6 +90,10 @@ export async function withTypedWords(
 
 function typedPageAt(root: string, rel: string): TypedPage | undefined {
   return typedPages.find((page) => page.root === root && page.rel === rel)
+}
+
+function wasRead(rel: string): boolean {
+  return [...readPaths].some((path) => leadsTo(path, rel))
 }
 
 function leadsTo(path: string, rel: string): boolean {
