@@ -9,7 +9,8 @@ import { openTestDatabase } from '../db/testing/testDatabase.ts'
 import { browserPlatform } from '../platform/browser.ts'
 import { finishWork } from '../platform/ending.ts'
 import { type PlatformAdapter, setPlatform } from '../platform/index.ts'
-import { chooseModel, init, newChat, openSession, retryAfterKey, send, stop } from './conversation.ts'
+import { deletingUntilStop } from '../tools/stopDeletions.ts'
+import { chooseModel, deleteSession, init, newChat, openSession, retryAfterKey, send, stop } from './conversation.ts'
 import { useAgentStore } from './useAgentStore.ts'
 
 const state = useAgentStore.getState
@@ -67,6 +68,20 @@ test('a second message and Stop wait for the session that is starting', async ()
   start.resolve([])
   await all
   expect(calls).toEqual(['start', 'send One', 'send Two', 'stop'])
+})
+
+test.each<[string, () => unknown]>([
+  ['Stop, also while a message is on its way,', () => void [send('Two'), stop()]],
+  ['a new chat', newChat],
+  ['the deletion of the open chat', () => deleteSession('new.jsonl')],
+])('%s ends the deletions of a running call', async (_name, leave) => {
+  await send('One')
+  const deps = deletingUntilStop({ deleteWikiPage: async () => 'deleted' } as never)
+  const remove = () => deps.deleteWikiPage('Ice.md', {} as never)
+  await deleteSession('other.jsonl')
+  expect(await remove()).toBe('deleted')
+  await leave()
+  await expect(remove()).rejects.toThrow('pressed Stop')
 })
 
 test('a message that is sent while another chat opens goes into that chat', async () => {

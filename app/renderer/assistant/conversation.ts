@@ -7,6 +7,7 @@ import type { AgentModelId } from '@quillmere/core/agent/attachments.ts'
 import type { AgentErrorKind, AgentEvent } from '@quillmere/core/agent/protocol.ts'
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
+import { noteStop } from '../tools/stopDeletions.ts'
 import { forgetReadPages, notePageRead } from '../wiki/pages/typedWords.ts'
 import * as host from './agentClient.ts'
 import { readAgentModel, saveAgentModel } from './agentModels.ts'
@@ -81,6 +82,8 @@ export async function send(text: string): Promise<void> {
 
 /** Stops the turn, whose `done` event then ends `busy`. */
 export function stop(): Promise<void> {
+  // The turn may have to wait, and a call that deletes pages would go on meanwhile.
+  noteStop()
   return inTurn(stopTurn)
 }
 
@@ -150,6 +153,7 @@ export async function renameSession(path: string, name: string): Promise<void> {
 
 export async function deleteSession(path: string): Promise<void> {
   await changeChat(async () => {
+    if (path === get().sessionPath) noteStop()
     await host.deleteAgentSession(path)
     if (path === get().sessionPath) showChat({})
   })
@@ -270,6 +274,7 @@ async function startSession(open: string | undefined, allowBash: boolean) {
 }
 
 async function stopTurn(): Promise<void> {
+  noteStop()
   await host.stopAgent().catch(warn)
 }
 

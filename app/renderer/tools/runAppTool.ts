@@ -12,6 +12,7 @@ import type { ToolDeps } from '@quillmere/core/tools/toolDeps.ts'
 import { McpToolError } from '@quillmere/core/tools/toolError.ts'
 import { captureAppContext } from './captureAppContext.ts'
 import { appToolDeps } from './deps/appToolDeps.ts'
+import { deletingUntilStop } from './stopDeletions.ts'
 
 const TOOLS: Record<ToolName, (args: Record<string, unknown>, deps: ToolDeps) => Promise<unknown>> = {
   check_feeds: checkFeeds,
@@ -25,7 +26,7 @@ const TOOLS: Record<ToolName, (args: Record<string, unknown>, deps: ToolDeps) =>
 export async function runAppTool(
   tool: string,
   args: Record<string, unknown>,
-  deps: ToolDeps = appToolDeps,
+  deps: ToolDeps = deletingUntilStop(appToolDeps),
 ): Promise<unknown> {
   if (!isToolName(tool)) throw new McpToolError(unknownToolText(tool))
   return TOOLS[tool](withSchemaNames(tool, args), deps)

@@ -5,6 +5,7 @@ import { i18n } from '../i18n/index.ts'
 import { openTestSite } from '../library/import/testing/testSite.ts'
 import { currentPlatform, setPlatform } from '../platform/index.ts'
 import { listAppTools } from './runAppTool.ts'
+import { noteStop } from './stopDeletions.ts'
 import { resetTools } from './testing/testTools.ts'
 import { handleToolCall, parseToolCall, registerToolCallListener } from './toolCalls.ts'
 
@@ -103,4 +104,29 @@ test('calls that write take effect in their order, and a move holds none of them
   expect(wiki.git('log', '-p')).toMatch(/^-Dunes\.$/m)
   article.resolve('')
   await calls[0]
+})
+
+test('after Stop, the calls that came before delete nothing more, and later ones delete as usual', async () => {
+  const files = ['questions/Lakes.md', 'concepts/Ice.md', 'concepts/Sand.md', 'concepts/Silt.md']
+  const wiki = await resetTools({ files: Object.fromEntries(files.map((rel) => [rel, ''])) })
+  wiki.before('wiki_delete_file', noteStop)
+  const remove = (id: number, args: Row, tool = 'edit_page') =>
+    handleToolCall({ id, tool, args: { action: 'delete', ...args } })
+  await Promise.all([
+    remove(1, { titles: ['Ice', 'Sand'] }),
+    remove(2, { topic: 'Lakes' }, 'manage_topics'),
+    remove(3, { title: 'Silt' }),
+  ])
+  const reason = 'The user pressed Stop, so this was not deleted.'
+  const rows = [
+    { title: 'Ice', status: 'deleted' },
+    { title: 'Sand', status: 'failed', reason },
+  ]
+  expect(replies()).toMatchObject([
+    { id: 1, result: { results: rows } },
+    { id: 2, error: reason },
+    { id: 3, error: reason },
+  ])
+  await remove(4, { title: 'Silt' })
+  expect(files.filter(wiki.exists)).toEqual(['questions/Lakes.md', 'concepts/Sand.md'])
 })
