@@ -10,6 +10,7 @@ import { browserPlatform } from '../platform/browser.ts'
 import { finishWork } from '../platform/ending.ts'
 import { type PlatformAdapter, setPlatform } from '../platform/index.ts'
 import { deletingUntilStop } from '../tools/stopDeletions.ts'
+import { hasTypedSinceRead, notePageRead, noteUserSave } from '../wiki/pages/typedWords.ts'
 import { chooseModel, deleteSession, init, newChat, openSession, retryAfterKey, send, stop } from './conversation.ts'
 import { useAgentStore } from './useAgentStore.ts'
 
@@ -205,6 +206,19 @@ test('the open chat goes on with its answer when the user chooses it in the hist
   take()
   expect([state().view, shown()]).toEqual(['chat', ['One', 'Ice floats.', 'Two', 'Three']])
   expect(calls).toEqual(['start', 'send One', 'send Two notes.txt', 'send Three'])
+})
+
+test('words typed in a page that the answer has read stay unread for it when the user adds a message, not for the next', async () => {
+  await send('One')
+  take()
+  notePageRead('Ice.md')
+  noteUserSave('/wiki', 'Ice.md', { before: 'Ice.', after: 'Ice floats.' })
+  await send('Two')
+  take()
+  expect(hasTypedSinceRead('/wiki', 'Ice.md')).toBe(true)
+  endTurn()
+  await send('Three')
+  expect(hasTypedSinceRead('/wiki', 'Ice.md')).toBe(false)
 })
 
 test('a crash of the assistant process is shown once during a start, and not at all between two turns', async () => {

@@ -8,7 +8,7 @@ import type { AgentErrorKind, AgentEvent } from '@quillmere/core/agent/protocol.
 import { messageOf } from '@quillmere/core/messageOf.ts'
 import { serialQueue } from '@quillmere/core/serialQueue.ts'
 import { noteStop } from '../tools/stopDeletions.ts'
-import { forgetReadPages, notePageRead } from '../wiki/pages/typedWords.ts'
+import { forgetLastTurn, forgetReadPages, notePageRead } from '../wiki/pages/typedWords.ts'
 import * as host from './agentClient.ts'
 import { readAgentModel, saveAgentModel } from './agentModels.ts'
 import { readAllowBash } from './allowBash.ts'
@@ -182,7 +182,10 @@ function post(message: OutgoingMessage): Promise<void> {
     try {
       // The turn before may have ended while this message waited, and set `busy` to false.
       set({ busy: true })
-      if (!steers) await ensureSession()
+      if (!steers) {
+        forgetLastTurn()
+        await ensureSession()
+      }
       isTurnRunning = true
       withHost.push(message)
       await host.sendAgentMessage(message.text, message.attachments, message.quote ?? undefined)

@@ -1,7 +1,7 @@
 // `edit_page` on a real folder: what each action writes, and that a refusal writes nothing.
 
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
-import { forgetReadPages, noteUserSave } from '../wiki/pages/typedWords.ts'
+import { forgetLastTurn, forgetReadPages, noteUserSave } from '../wiki/pages/typedWords.ts'
 import { useWikiIndexStore } from '../wiki/useWikiIndexStore.ts'
 import { callTool, resetTools, type ToolSeed } from './testing/testTools.ts'
 
@@ -340,20 +340,27 @@ describe('a rewrite of a page in which the user types', () => {
     expect(body()).toBe('Yours.')
   })
 
-  test('it can delete the page only when it has read what was typed there since, but after a new message at once', async () => {
+  test('the page is deleted only when the words that were typed since its reading are read too, but in a new turn at once', async () => {
     const remove = () => editPage({ action: 'delete', title: 'Memory' })
     const merged = await startWith('One.')
     await read()
+    forgetReadPages() // the user adds a message
     merged.type('One.', 'One. Mine.')
     await expect(remove()).rejects.toThrow('Read it again')
     expect(merged.body()).toBe('One. Mine.')
     await read()
     await remove()
 
+    const takenBack = await startWith('One.')
+    await read()
+    takenBack.type('One.', 'One. Mine.')
+    takenBack.type('One. Mine.', 'One.')
+    await remove()
+
     const unwanted = await startWith('One.')
     await read()
     unwanted.type('One.', 'One. Mine.')
-    forgetReadPages()
+    forgetLastTurn()
     await read({ max_chars: 5 })
     await remove()
   })

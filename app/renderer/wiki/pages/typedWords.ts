@@ -20,7 +20,9 @@ interface TypedPage extends Change {
 let typedPages: TypedPage[] = []
 /** The files that the assistant has read or written since the user's last message. */
 const readPaths = new Set<string>()
-/** The pages in which the user has typed after the assistant had read them for the user's last message. */
+/** The same since its turn began: what it has read stays with it when the user adds a message. */
+const pathsReadInTurn = new Set<string>()
+/** The pages in which the user has typed after the assistant had read them in its turn. */
 const typedAfterRead = new Set<string>()
 
 useWikiStore.subscribe(({ lastRelMoves }, old) => {
@@ -38,7 +40,7 @@ export function noteUserSave(root: string, rel: string, { before, after }: Chang
     if (page.after !== before) page.changesOfOthers.push({ before: page.after, after: before })
     page.after = after
   } else if (isTyped) typedPages.push({ root, rel, before, after, changesOfOthers: [] })
-  if (isTyped && wasRead(rel)) typedAfterRead.add(rel)
+  if (isTyped && isAmong(pathsReadInTurn, rel)) typedAfterRead.add(rel)
 }
 
 /**
@@ -48,18 +50,25 @@ export function noteUserSave(root: string, rel: string, { before, after }: Chang
 export function notePageRead(path: string, lines = Number.POSITIVE_INFINITY): void {
   const read = `/${path.trim().replace(/^@/, '').replaceAll('\\', '/')}`
   readPaths.add(read)
+  pathsReadInTurn.add(read)
   typedPages = typedPages.filter(({ rel, after }) => !leadsTo(read, rel) || after.trimEnd().split('\n').length > lines)
 }
 
 /** Call this when the assistant gets a message from the user. */
 export function forgetReadPages(): void {
   readPaths.clear()
+}
+
+/** Call this when a message of the user begins a turn. */
+export function forgetLastTurn(): void {
+  pathsReadInTurn.clear()
   typedAfterRead.clear()
 }
 
-/** Returns whether the assistant has read the page for the user's last message, but not what was typed there since. */
+/** Returns whether the assistant has read the page in its turn, but not what was typed there since. */
 export function hasTypedSinceRead(root: string, rel: string): boolean {
-  return typedAfterRead.has(rel) && typedPageAt(root, rel) !== undefined
+  const page = typedPageAt(root, rel)
+  return page !== undefined && page.before !== page.after && typedAfterRead.has(rel)
 }
 
 /**
@@ -74,7 +83,7 @@ export async function withTypedWords(
 ): Promise<string | null> {
   const page = typedPageAt(root, rel)
   if (!page || page.before === current) return rewritten
-  if (!wasRead(rel)) return null
+  if (!isAmong(readPaths, rel)) return null
   // The merge brings the editor's schema along, which the application's start must not wait for.
   const { mergeRewrittenText } = await import('../review/mergeRewrittenText.ts')
   // Texts whose headers were all changed cannot be merged.
@@ -92,8 +101,8 @@ function typedPageAt(root: string, rel: string): TypedPage | undefined {
   return typedPages.find((page) => page.root === root && page.rel === rel)
 }
 
-function wasRead(rel: string): boolean {
-  return [...readPaths].some((path) => leadsTo(path, rel))
+function isAmong(paths: ReadonlySet<string>, rel: string): boolean {
+  return [...paths].some((path) => leadsTo(path, rel))
 }
 
 function leadsTo(path: string, rel: string): boolean {
