@@ -18,6 +18,7 @@ test.each([
     'PARSE_FAILED',
     "Couldn't reach the site. Check your network and the address.",
   ],
+  ['TimeoutError: signal timed out', 'PARSE_FAILED', "Couldn't reach the site. Check your network and the address."],
   ['fxtwitter: gone', 'PARSE_FAILED', 'fallback'],
   ['', 'PARSE_FAILED', 'fallback'],
 ])('the failure "%s" is called %s', (message, code, text) => {

@@ -21,7 +21,7 @@ const EXPLANATIONS = [
   [/ZHIHU_/, 'import:errors.zhihuFailed'],
   [/HTTP 40[13]/, 'import:errors.loginRequired'],
   [/HTTP \d+/, 'import:errors.httpFailed'],
-  [/fetch failed/, 'import:errors.siteUnreachable'],
+  [/fetch failed|signal timed out/, 'import:errors.siteUnreachable'],
   [/READABILITY_FAILED/, 'import:errors.readabilityFailed'],
   [/Unsupported format/, 'import:errors.unsupportedFormat'],
 ] as const
