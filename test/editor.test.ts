@@ -1,7 +1,9 @@
 // Writing in the page editor with real keys, a real pointer and an input method.
 
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import type { CDPSession, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startWithWiki, type WikiWindow } from './wikiWindow.ts'
@@ -10,6 +12,9 @@ const PATIENCE = { timeout: 15_000 }
 const TABLE = '| a | b |\n| --- | --- |\n| c | d |\n| e | f |'
 
 const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>'
+
+const PIXEL =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
 const pictures = createServer((_request, response) => response.setHeader('Content-Type', 'image/svg+xml').end(PICTURE))
 let wiki: WikiWindow
@@ -31,6 +36,7 @@ beforeAll(async () => {
     Note: 'Start\n\n:::note\na\n:::\n',
     Keys: '- [ ] task\n\nStill water\n',
     Photograph: 'Start\n',
+    Figures: 'Start\n',
     Picture: 'Start\n\n![](lake.svg)\n',
     Hostile: [
       '<script>window.ran = 1</script>',
@@ -251,6 +257,42 @@ test('a large picture is made smaller when it is pasted, also if the user takes 
   await editor.evaluate(pastePicture)
   await open('Keys', 'water')
   await saved('Photograph').toMatch(/ later(?:!\[]\(data:image\/webp;base64,[\w+/=]+\)){2}\n$/)
+})
+
+test('a picture is kept in the page when its book, chat or site may go, but not those of a copied article', async () => {
+  const folder = join(wiki.app.dataDir, 'article_images')
+  mkdirSync(folder)
+  const [chat, article] = ['chat.svg', 'article.svg'].map((name) => {
+    writeFileSync(join(folder, name), PICTURE)
+    return `${new URL(page.url()).origin}/~asset/${encodeURIComponent(join(folder, name))}`
+  })
+  const editor = await open('Figures', 'Start')
+  await clickInto(editor.getByText('Start'))
+  await page.keyboard.press('End')
+  const paste = (html: string, hasPicture = false) =>
+    editor.evaluate(
+      async (element, [html, hasPicture, png]) => {
+        const picture = await (await fetch(png)).blob()
+        // A book's pictures have no type.
+        const address = URL.createObjectURL(new Blob([picture]))
+        const clipboardData = new DataTransfer()
+        clipboardData.setData('text/html', html.replace('BOOK', address))
+        if (hasPicture) clipboardData.items.add(new File([picture], 'image.png', { type: 'image/png' }))
+        element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+        return address
+      },
+      [html, hasPicture, PIXEL] as const,
+    )
+  const address = await paste('<img src="BOOK">')
+  await saved('Figures').toMatch(/^Start!\[]\(data:image\/webp;base64,[\w+/=]+\)\n$/)
+  // The picture was cut while it still had its address.
+  await paste(`<img src="${address}">`)
+  await paste(`<img src="${chat}">`)
+  await paste('<img src="https://a.org/ice.png" alt="Ice">', true)
+  await paste(`<p>Article <img src="${article}"></p>`)
+  await saved('Figures').toMatch(
+    /^Start(?:!\[]\(data:image\/webp;\S+\)){2}!\[]\(data:image\/svg\S+\)!\[Ice]\(data:image\/png;\S+\)Article !\[]\(http\S+\)\n$/,
+  )
 })
 
 test('a picture stays visible in a passage that is kept for the assistant', async () => {
