@@ -48,6 +48,8 @@ test.each([
   ['the cells of several tables stay apart', 'A‸', 'html', CELL + CELL, 'A7\n\n7!'],
   ['the user writes on below a table', 'A‸\n\n## B', 'html', TABLE, `A\n\n${WRITTEN_TABLE}\n\n!\n\n## B`],
   ['the rest of a heading keeps its form', '## A‸ b', 'html', TABLE, `## A\n\n${WRITTEN_TABLE}\n\n## ! b`],
+  ['lines of code stay apart from the words', 'A‸ b', 'html', '<pre>c\n# d</pre>', 'A\n\n```\nc\n# d\n```\n\n! b'],
+  ['a word of code is text in a sentence', 'A‸ b', 'html', '<pre>c</pre>', 'Ac! b'],
   [
     'powers stay raised',
     '‸',

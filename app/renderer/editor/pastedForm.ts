@@ -70,7 +70,7 @@ function markdownOf(text: string): string | null {
 export const caretAfterPaste = Extension.create({
   name: 'caretAfterPaste',
   addProseMirrorPlugins: () =>
-    [pasteIntoCells, pasteTable].map((handlePaste) => new Plugin({ props: { handlePaste } })),
+    [pasteIntoCells, pasteTable, pasteCode].map((handlePaste) => new Plugin({ props: { handlePaste } })),
   onUpdate({ transaction }) {
     // On an empty page, the browser would still have its caret where that page began.
     const selection = getSelection()
@@ -91,6 +91,18 @@ function pasteTable({ state, dispatch }: EditorView, _event: Event, { content, o
   if (isInTable(state) || hasTextBehind(state.selection.$to)) return false
   const withLine = new Slice(content.addToEnd(state.schema.node('paragraph')), openStart, 1)
   dispatch(state.tr.replaceSelection(withLine).scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
+  return true
+}
+
+/** Lines of code would flow into the text before the caret, and be code no more. */
+function pasteCode({ state, dispatch }: EditorView, _event: Event, { content }: Slice): boolean {
+  const { parent, parentOffset } = state.selection.$from
+  const [code, ...others] = content.content
+  if (!code?.type.spec.code || !code.textContent.includes('\n') || others.length > 0) return false
+  if (parentOffset === 0 || parent.type.spec.code || isInTable(state)) return false
+  const line = state.schema.node('paragraph')
+  const apart = new Slice(Fragment.from([line, code, line]), 1, 1)
+  dispatch(state.tr.replaceSelection(apart).scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
   return true
 }
 

@@ -16,7 +16,7 @@ import {
   readClipboardRef,
   serializeClipboardRef,
 } from './clipboardRef.ts'
-import { attachBookCitations, attachPageCitations } from './pasteCitations.ts'
+import { attachBookCitations, attachPageCitations, isCitable } from './pasteCitations.ts'
 
 export function citationHandlers(latest: LatestProps): EditorProps {
   return {
@@ -65,6 +65,8 @@ export function pasteWithCitation(view: EditorView, event: ClipboardEvent, slice
   if (!isFromBook && ref.rel === rel) return false
 
   const pasted = slice.content.toJSON()
+  // Rows are left to the editor, which joins them to the table at the caret.
+  if (!isCitable(pasted)) return false
   const cited = isFromBook ? attachBookCitations(pasted, ref) : attachPageCitations(pasted, ref)
   tr.replaceSelection(new Slice(Fragment.fromJSON(schema, cited), slice.openStart, slice.openEnd))
   view.dispatch(tr.scrollIntoView())

@@ -19,7 +19,7 @@ import { ensureFileBlockIds } from './citedBlockIds.ts'
 import { appendCitation, blockMarkdown, createSummaryWithCitation } from './citeIntoPages.ts'
 import { buildSelectionExcerpt } from './citeSelection.ts'
 import { insertIntoCiteSession, useCiteSessionStore } from './citeSession.ts'
-import { type PageClipboardRef, readClipboardRef } from './clipboardRef.ts'
+import { CLIPBOARD_REF_MIME, type PageClipboardRef, readClipboardRef } from './clipboardRef.ts'
 import { bookExcerptContainer } from './excerptContainer.ts'
 
 const LAKE = 'concepts/Lake.md'
@@ -113,6 +113,20 @@ describe('copying and pasting', () => {
     const { index } = useWikiIndexStore.getState()
     expect(updateIndexPage(index, SUMMARY, target.text(), null).byRel.get(SUMMARY)?.outLinks).toEqual([rel])
     expect(withPlainIds(await readPageTextCached(wiki.root, rel))).toBe('One ^NEW')
+  })
+
+  test('rows copied in a source join the table of a page, and no notice speaks of a citation', async () => {
+    const notice = vi.spyOn(toast, 'success')
+    const page = await mountEditor('| a |\n| --- |\n| b |\n| c |')
+    await page.placeCaret('b')
+    const ref = { v: 1, kind: 'book', bookId: 'b1', blocks: [{ position: 'para:1', text: '1\n2' }] }
+    const html = '<table><tr><td>1</td></tr><tr><td>2</td></tr></table>'
+    const data = new Map([
+      ['text/html', html],
+      [CLIPBOARD_REF_MIME, JSON.stringify(ref)],
+    ])
+    await page.run(() => clipboardEvent(page.editor, 'paste', data))
+    expect([page.text(), notice.mock.calls]).toEqual(['| a |\n| --- |\n| 1 |\n| 2 |', []])
   })
 
   test('a selection that only reaches the start of the next paragraph leaves that one alone', async () => {

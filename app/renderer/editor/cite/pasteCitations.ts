@@ -7,6 +7,11 @@ import { canHaveBlockId } from '../../wiki/format/blockIdAttribute.ts'
 import { linkableName } from '../../wiki/links.ts'
 import type { BookClipboardRef, PageClipboardRef } from './clipboardRef.ts'
 
+/** Returns whether any of the nodes can get a citation: tables, code and quotes have no place for one. */
+export function isCitable(nodes: readonly EditorNode[]): boolean {
+  return nodes.flatMap(leavesOf).some(({ type }) => canHaveBlockId(type))
+}
+
 /**
  * Returns the nodes with the citation of its block at the end of each paragraph or heading. The nodes themselves stay
  * as they are.

@@ -4,13 +4,19 @@ import { copyParagraphs } from './articleSelection.ts'
 import { numberParagraphs } from './paragraphs.ts'
 
 beforeEach(() => {
-  document.body.innerHTML =
-    '<article><h2>Ice</h2><p>A lid on <b>the</b> lake.</p><pre>0 °C</pre><ul><li><p>Cold.</p></li></ul></article>'
+  document.body.innerHTML = `<article><h2>Ice</h2><p>A lid on <b>the</b> lake.</p><pre>0 °C</pre>
+    <ul><li><p>Cold.</p></li></ul><table><tr><td>1961</td><td>812</td></tr><tr><th>1962</th></tr></table>
+    <pre><code>if a:\n  <i>b</i></code></pre></article>`
   numberParagraphs(article())
 })
 const article = () => document.querySelector('article') as HTMLElement
 
 function copied(from: [string, number], to: [string, number]) {
+  const { hasCopied, clipboard } = copy(from, to)
+  return hasCopied && readClipboardRef(clipboard)
+}
+
+function copy(from: [string, number], to: [string, number]) {
   const node = (selector: string) => document.querySelector(selector)?.firstChild as Node
   getSelection()?.setBaseAndExtent(node(from[0]), from[1], node(to[0]), to[1])
   const data = new Map<string, string>()
@@ -19,8 +25,7 @@ function copied(from: [string, number], to: [string, number]) {
     getData: (type: string) => data.get(type) ?? '',
     setData: (type: string, text: string) => void data.set(type, text),
   } as unknown as DataTransfer
-  const hasCopied = copyParagraphs(clipboard, article(), 'b', 7)
-  return hasCopied && readClipboardRef(clipboard)
+  return { hasCopied: copyParagraphs(clipboard, article(), 'b', 7), clipboard }
 }
 
 test.each<[string, [string, number], [string, number], Array<[string, string]>]>([
@@ -40,6 +45,21 @@ test.each<[string, [string, number], [string, number], Array<[string, string]>]>
 ])('a passage copied %s names the place of each paragraph', (_where, from, to, blocks) => {
   const expected = blocks.map(([position, text]) => ({ position, text }))
   expect(copied(from, to)).toEqual({ v: 1, kind: 'book', bookId: 'b', blocks: expected })
+})
+
+test.each<[string, [string, number], [string, number], string]>([
+  [
+    'rows stay a table',
+    ['td', 0],
+    ['th', 4],
+    '<table><tbody><tr><td>1961</td><td>812</td></tr><tr><th>1962</th></tr></tbody></table>',
+  ],
+  ['one cell is text', ['td', 0], ['td', 4], '<div>1961</div>'],
+  ['lines stay code', ['code', 0], ['i', 1], '<pre>if a:\n  <i>b</i></pre>'],
+  ['a word of code is text', ['code', 0], ['code', 2], '<div>if</div>'],
+])('copied from an article, %s', (_what, from, to, html) => {
+  const { clipboard } = copy(from, to)
+  expect(clipboard.getData('text/html').replace(/ data-quillmere-ref="[^"]*"/, '')).toBe(html)
 })
 
 test('a line copied from a paragraph that is longer than the view leads to that line', () => {

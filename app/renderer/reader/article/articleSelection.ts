@@ -37,8 +37,20 @@ export function copyParagraphs(clipboard: DataTransfer, scroller: HTMLElement, b
   const { range, text } = selected
   const blocks = selectionParagraphBlocks(range, scroller)
   if (blocks.length === 0) blocks.push({ position: positionOf(range, scroller, current), text })
-  writeRefToClipboard(clipboard, { v: 1, kind: 'book', bookId, blocks }, holderOf(range).innerHTML, text)
+  writeRefToClipboard(clipboard, { v: 1, kind: 'book', bookId, blocks }, htmlOf(range, text), text)
   return true
+}
+
+/** Returns the range as HTML, with the table or the code whose rows or lines it holds: a range leaves these out. */
+function htmlOf(range: Range, text: string): string {
+  const holder = holderOf(range)
+  const { commonAncestorContainer: common } = range
+  const element = common instanceof Element ? common : common.parentElement
+  const around = element?.closest(text.includes('\n') ? 'td, th, caption, table, pre' : 'td, th, caption, table')
+  if (!around?.matches('table, pre')) return holder.innerHTML
+  const whole = around.cloneNode() as Element
+  whole.append(...holder.childNodes)
+  return whole.outerHTML
 }
 
 function selectedIn(element: HTMLElement): { range: Range; text: string } | null {
