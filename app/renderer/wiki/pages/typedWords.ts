@@ -15,6 +15,8 @@ interface TypedPage extends Change {
   rel: string
   /** What others have changed between the user's saves. */
   changesOfOthers: Change[]
+  /** Whether the user has typed there after the assistant had read the page in its present turn. */
+  isTypedAfterRead: boolean
 }
 
 let typedPages: TypedPage[] = []
@@ -22,8 +24,6 @@ let typedPages: TypedPage[] = []
 const readPaths = new Set<string>()
 /** The same since its turn began: what it has read stays with it when the user adds a message. */
 const pathsReadInTurn = new Set<string>()
-/** The pages in which the user has typed after the assistant had read them in its turn. */
-const typedAfterRead = new Set<string>()
 
 useWikiStore.subscribe(({ lastRelMoves }, old) => {
   if (!lastRelMoves || lastRelMoves === old.lastRelMoves) return
@@ -35,12 +35,13 @@ useWikiStore.subscribe(({ lastRelMoves }, old) => {
 
 /** Call this for each save of an open page. The state of a module alone is nothing typed. */
 export function noteUserSave(root: string, rel: string, { before, after }: Change, isTyped = true): void {
+  const isTypedAfterRead = isTyped && isAmong(pathsReadInTurn, rel)
   const page = typedPageAt(root, rel)
   if (page) {
     if (page.after !== before) page.changesOfOthers.push({ before: page.after, after: before })
     page.after = after
-  } else if (isTyped) typedPages.push({ root, rel, before, after, changesOfOthers: [] })
-  if (isTyped && isAmong(pathsReadInTurn, rel)) typedAfterRead.add(rel)
+    page.isTypedAfterRead ||= isTypedAfterRead
+  } else if (isTyped) typedPages.push({ root, rel, before, after, changesOfOthers: [], isTypedAfterRead })
 }
 
 /**
@@ -62,13 +63,13 @@ export function forgetReadPages(): void {
 /** Call this when a message of the user begins a turn. */
 export function forgetLastTurn(): void {
   pathsReadInTurn.clear()
-  typedAfterRead.clear()
+  for (const page of typedPages) page.isTypedAfterRead = false
 }
 
 /** Returns whether the assistant has read the page in its turn, but not what was typed there since. */
 export function hasTypedSinceRead(root: string, rel: string): boolean {
   const page = typedPageAt(root, rel)
-  return page !== undefined && page.before !== page.after && typedAfterRead.has(rel)
+  return page?.isTypedAfterRead === true && page.before !== page.after
 }
 
 /**
