@@ -49,6 +49,15 @@ test.each([
   ['the user writes on below a table', 'A‸\n\n## B', 'html', TABLE, `A\n\n${WRITTEN_TABLE}\n\n!\n\n## B`],
   ['the rest of a heading keeps its form', '## A‸ b', 'html', TABLE, `## A\n\n${WRITTEN_TABLE}\n\n## ! b`],
   ['lines of code stay apart from the words', 'A‸ b', 'html', '<pre>c\n# d</pre>', 'A\n\n```\nc\n# d\n```\n\n! b'],
+  ['lines of code take in no words behind them', '‸b', 'html', '<pre>c\n# d</pre>', '```\nc\n# d\n```\n\n!b'],
+  [
+    'lines of code stay in their list',
+    '- a\n- ‸b',
+    'html',
+    '<pre>c\n# d</pre>',
+    '- a\n- ```\n  c\n  # d\n  ```\n\n  !b',
+  ],
+  ['lines of code leave a heading its form', '## ‸b', 'html', '<pre>c\nd</pre>', '## c d!b'],
   ['a word of code is text in a sentence', 'A‸ b', 'html', '<pre>c</pre>', 'Ac! b'],
   [
     'powers stay raised',

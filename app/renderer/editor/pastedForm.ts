@@ -7,6 +7,7 @@ import { handlePaste, isInTable } from '@tiptap/pm/tables'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { markdownToDoc } from '../wiki/format/markdown.ts'
 import { withPlainLineEnds } from '../wiki/format/pageSource.ts'
+import { isProse } from './isProse.ts'
 import { isCaretBlock } from './tables/blockCaret.ts'
 import { isTable } from './tables/tableSelection.ts'
 
@@ -19,8 +20,6 @@ const OWN_LINE = /(?<=.\n)(?![ \t\n|]|[-*+] |\d+[.)] |$)/g
 /** A line that opens a block in a programming language. "todo:" and "for the trip:" open notes. */
 const OPENS_BLOCK =
   /[[{]$|\w\($|; ?(?:then|do)$|^(?:(?:async |class |def |elif |if |while |with |for .* in ).*|else|try|except.*):$|^<.*>$/
-/** A line at the edge that ends as a sentence does, and is no comment. */
-const PROSE = /^(?![\s#/*'"%;-]).*(?:[\p{L}\d)”’"][.!?]|[。！？，：；])$/mu
 
 export const pastedForm: EditorProps = {
   transformPastedHTML: withoutPageLook,
@@ -60,7 +59,7 @@ function markdownOf(text: string): string | null {
   const indentOf = (line = '') => line.search(/\S|$/)
   const opensBlock = (line: string, index: number, lines: string[]) =>
     OPENS_BLOCK.test(line.trim()) && indentOf(lines[index + 1]) > indentOf(line)
-  return text.split('\n').some(opensBlock) && !PROSE.test(text) ? `\`\`\`\`\n${text.trimEnd()}\n\`\`\`\`` : null
+  return text.split('\n').some(opensBlock) && !isProse(text) ? `\`\`\`\`\n${text.trimEnd()}\n\`\`\`\`` : null
 }
 
 /**
@@ -94,14 +93,15 @@ function pasteTable({ state, dispatch }: EditorView, _event: Event, { content, o
   return true
 }
 
-/** Lines of code would flow into the text before the caret, and be code no more. */
+/** Lines of code would take in the words behind them, or flow into those before them and be code no more. */
 function pasteCode({ state, dispatch }: EditorView, _event: Event, { content }: Slice): boolean {
-  const { parent, parentOffset } = state.selection.$from
+  const { $from } = state.selection
   const [code, ...others] = content.content
   if (!code?.type.spec.code || !code.textContent.includes('\n') || others.length > 0) return false
-  if (parentOffset === 0 || parent.type.spec.code || isInTable(state)) return false
+  if ($from.parent.type.name !== 'paragraph' || isInTable(state)) return false
   const line = state.schema.node('paragraph')
-  const apart = new Slice(Fragment.from([line, code, line]), 1, 1)
+  const linesAbove = $from.pos > $from.start(1) ? [line] : []
+  const apart = new Slice(Fragment.from([...linesAbove, code, line]), linesAbove.length, 1)
   dispatch(state.tr.replaceSelection(apart).scrollIntoView().setMeta('paste', true).setMeta('uiEvent', 'paste'))
   return true
 }

@@ -6,7 +6,7 @@ import { numberParagraphs } from './paragraphs.ts'
 beforeEach(() => {
   document.body.innerHTML = `<article><h2>Ice</h2><p>A lid on <b>the</b> lake.</p><pre>0 °C</pre>
     <ul><li><p>Cold.</p></li></ul><table><tr><td>1961</td><td>812</td></tr><tr><th>1962</th></tr></table>
-    <pre><code>if a:\n  <i>b</i></code></pre></article>`
+    <pre><code>if a:\n  <i>b</i></code></pre><pre><u>Ice floats\non water.</u></pre></article>`
   numberParagraphs(article())
 })
 const article = () => document.querySelector('article') as HTMLElement
@@ -57,6 +57,7 @@ test.each<[string, [string, number], [string, number], string]>([
   ['one cell is text', ['td', 0], ['td', 4], '<div>1961</div>'],
   ['lines stay code', ['code', 0], ['i', 1], '<pre>if a:\n  <i>b</i></pre>'],
   ['a word of code is text', ['code', 0], ['code', 2], '<div>if</div>'],
+  ['a sentence with fixed lines is text', ['u', 0], ['u', 20], '<div>Ice floats\non water.</div>'],
 ])('copied from an article, %s', (_what, from, to, html) => {
   const { clipboard } = copy(from, to)
   expect(clipboard.getData('text/html').replace(/ data-quillmere-ref="[^"]*"/, '')).toBe(html)
