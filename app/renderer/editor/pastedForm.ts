@@ -97,7 +97,7 @@ function pasteTable({ state, dispatch }: EditorView, _event: Event, { content, o
 function pasteCode({ state, dispatch }: EditorView, _event: Event, { content }: Slice): boolean {
   const { $from } = state.selection
   const [code, ...others] = content.content
-  if (!code?.type.spec.code || !code.textContent.includes('\n') || others.length > 0) return false
+  if (!code?.type.spec.code || !code.textContent.trim().includes('\n') || others.length > 0) return false
   if ($from.parent.type.name !== 'paragraph' || isInTable(state)) return false
   const line = state.schema.node('paragraph')
   const linesAbove = $from.pos > $from.start(1) ? [line] : []

@@ -56,7 +56,12 @@ test.each<[string, [string, number], [string, number], string]>([
   ],
   ['one cell is text', ['td', 0], ['td', 4], '<div>1961</div>'],
   ['lines stay code', ['code', 0], ['i', 1], '<pre>if a:\n  <i>b</i></pre>'],
-  ['a word of code is text', ['code', 0], ['code', 2], '<div>if</div>'],
+  [
+    'a line of code is text, also with its end, as a triple click selects it',
+    ['code', 0],
+    ['code', 6],
+    '<div>if a:\n</div>',
+  ],
   ['a sentence with fixed lines is text', ['u', 0], ['u', 20], '<div>Ice floats\non water.</div>'],
 ])('copied from an article, %s', (_what, from, to, html) => {
   const { clipboard } = copy(from, to)

@@ -47,7 +47,7 @@ function htmlOf(range: Range, text: string): string {
   const holder = holderOf(range)
   const { commonAncestorContainer: common } = range
   const element = common instanceof Element ? common : common.parentElement
-  const isCode = text.includes('\n') && !isProse(text)
+  const isCode = text.trim().includes('\n') && !isProse(text)
   const around = element?.closest(isCode ? 'td, th, caption, table, pre' : 'td, th, caption, table')
   if (!around?.matches('table, pre')) return holder.innerHTML
   const whole = around.cloneNode() as Element
