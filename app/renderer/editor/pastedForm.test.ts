@@ -58,6 +58,7 @@ test.each([
     '- a\n- ```\n  c\n  # d\n  ```\n\n  !b',
   ],
   ['lines of code leave a heading its form', '## ‸b', 'html', '<pre>c\nd</pre>', '## c d!b'],
+  ['a sentence with fixed lines is text', 'A‸ b', 'html', '<pre>c\nd.</pre>', 'Ac\nd.! b'],
   ['a word of code is text in a sentence', 'A‸ b', 'html', '<pre>c</pre>', 'Ac! b'],
   [
     'powers stay raised',
@@ -74,4 +75,12 @@ test.each([
   await paste(page, `text/${type}`, copied)
   await page.type('!')
   expect(page.text()).toBe(expected)
+})
+
+test('the user writes on below code that has taken the place of the whole page', async () => {
+  const page = await mountEditor('One\n\nTwo')
+  await page.run(() => page.editor.commands.selectAll())
+  await paste(page, 'text/html', '<pre>a\nb</pre>')
+  await page.type('!')
+  expect(page.text()).toBe('```\na\nb\n```\n\n!')
 })

@@ -7,7 +7,7 @@ import { handlePaste, isInTable } from '@tiptap/pm/tables'
 import type { EditorProps, EditorView } from '@tiptap/pm/view'
 import { markdownToDoc } from '../wiki/format/markdown.ts'
 import { withPlainLineEnds } from '../wiki/format/pageSource.ts'
-import { isProse } from './isProse.ts'
+import { isCodeLines, isProse } from './codeOrProse.ts'
 import { isCaretBlock } from './tables/blockCaret.ts'
 import { isTable } from './tables/tableSelection.ts'
 
@@ -97,8 +97,9 @@ function pasteTable({ state, dispatch }: EditorView, _event: Event, { content, o
 function pasteCode({ state, dispatch }: EditorView, _event: Event, { content }: Slice): boolean {
   const { $from } = state.selection
   const [code, ...others] = content.content
-  if (!code?.type.spec.code || !code.textContent.trim().includes('\n') || others.length > 0) return false
-  if ($from.parent.type.name !== 'paragraph' || isInTable(state)) return false
+  if (!code?.type.spec.code || !isCodeLines(code.textContent) || others.length > 0) return false
+  // At the top level there is no text: the whole page is selected, or one block.
+  if (($from.depth > 0 && $from.parent.type.name !== 'paragraph') || isInTable(state)) return false
   const line = state.schema.node('paragraph')
   const linesAbove = $from.pos > $from.start(1) ? [line] : []
   const apart = new Slice(Fragment.from([...linesAbove, code, line]), linesAbove.length, 1)

@@ -1,6 +1,6 @@
 // Reads the selection in an article, for the actions beside it and for the clipboard.
 
-import { isProse } from '../../editor/isProse.ts'
+import { isCodeLines } from '../../editor/codeOrProse.ts'
 import { paraPosition, type ReaderPosition } from '../../library/position.ts'
 import { writeRefToClipboard } from '../reference/copyWithSource.ts'
 import { selectionAnchor } from '../selection/placement.ts'
@@ -47,8 +47,7 @@ function htmlOf(range: Range, text: string): string {
   const holder = holderOf(range)
   const { commonAncestorContainer: common } = range
   const element = common instanceof Element ? common : common.parentElement
-  const isCode = text.trim().includes('\n') && !isProse(text)
-  const around = element?.closest(isCode ? 'td, th, caption, table, pre' : 'td, th, caption, table')
+  const around = element?.closest(isCodeLines(text) ? 'td, th, caption, table, pre' : 'td, th, caption, table')
   if (!around?.matches('table, pre')) return holder.innerHTML
   const whole = around.cloneNode() as Element
   whole.append(...holder.childNodes)
