@@ -63,7 +63,7 @@ function markdownOf(text: string): string | null {
 }
 
 /**
- * The user writes on in the last of pasted cells, and below a pasted table: neither in its last cell nor in the heading
+ * The user writes on in the last of pasted cells, and below a pasted table or code: neither inside it nor in the heading
  * that follows.
  */
 export const caretAfterPaste = Extension.create({
